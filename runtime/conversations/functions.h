@@ -40,7 +40,8 @@ class method_of_window {
     bool is_other_ = false;
 };
 
-// Ends the conversation with a server. Returns false when it has not answered, or knew of none.
+// Ends the conversation with a server. Returns false when the server doesn't answer, or knew of no
+// conversation.
 bool leave(COB_THIS* session, HWND asker, HWND server);
 
 }  // namespace conversations

@@ -79,8 +79,8 @@ bool comes_too_late(const saying& said) {
     return std::chrono::floor<std::chrono::milliseconds>(now) > said.until;
 }
 
-// Answers a client that looks for a topic. Within a session all windows are asked, and the first agrees that
-// serves the topic or contains one that does. Other clients ask only the serving window.
+// Answers a client that looks for a topic. Within a session all windows are asked: the one that serves the
+// topic agrees, or the window that contains it. Other clients ask only the serving window.
 void begin(FN_CTLDATA& window, HWND client, const saying& wanted) {
     const open_question* const asked = find_question(window.session, client, wanted.question);
     if ((asked && asked->got.kind != reply::none) || comes_too_late(wanted)) return;

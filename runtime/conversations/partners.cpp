@@ -59,7 +59,7 @@ struct link {
         if (pipe->write({reinterpret_cast<const char*>(&head), sizeof head},
                         {reinterpret_cast<const char*>(texts.data()), texts.size() * sizeof(char16_t)}))
             return true;
-        pipe->stop();  // a part may have been sent
+        pipe->stop();  // a part of the message may have been sent
         return false;
     }
     bool receive(header& head, saying& said) {

@@ -1,5 +1,5 @@
-// Pictures for all items of a tree view on the same level. An item that is added later gets only those for
-// which it has none of its own.
+// Pictures for all items of a tree view on the same level. An item that is added later keeps those that it
+// brings.
 #pragma once
 
 #include <vector>

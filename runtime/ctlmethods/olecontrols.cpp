@@ -53,7 +53,7 @@ std::uint32_t give_outcome(COB_THIS* session, std::uint32_t count, ole::outcome_
     return give_int(session, static_cast<std::int16_t>(ole::told(step(*control), special)));
 }
 
-// Does the same for functions that may also store the document in a storage.
+// Like give_outcome(), for functions that may also store the document in a storage.
 template <typename Read>
 std::uint32_t give_placed(COB_THIS* session, std::uint32_t count, ole::outcome_codes special, Read read) {
     arguments given(session, count);

@@ -11,7 +11,8 @@ namespace ctlmethods {
 
 namespace {
 
-// Returns the colour that becomes transparent; nothing when the picture has transparent pixels itself.
+// Returns the colour that becomes transparent; nothing when `mask` names none, or when the picture has
+// transparent pixels itself.
 std::optional<draw::colour> key_of(const draw::picture& picture, std::int32_t mask) {
     constexpr std::uint32_t opaque = 0xFF000000;
     const bool tells =

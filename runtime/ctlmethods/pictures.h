@@ -1,5 +1,5 @@
 // Pictures that scripts add to lists, views, trees and tabs. All pictures of a list have one size, which the
-// object's fields tell. If these are 0, they get the size of the first picture.
+// object's fields tell. Fields that are 0 are set to the size of the first picture.
 #pragma once
 
 #include <memory>

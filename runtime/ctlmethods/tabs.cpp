@@ -51,7 +51,7 @@ kept_control page_at(const FN_CTLDATA& tab, std::int32_t place) {
 
 std::vector<kept_control> pages_of(const FN_CTLDATA& tab) { return {tab.parts.begin(), tab.parts.end()}; }
 
-// Returns nothing for the usual colour.
+// Returns nothing for the usual colour, and for a transparent one.
 std::optional<draw::colour> colour_of(const visible_fields& page, attribute name, std::uint32_t usual) {
     const auto wanted = static_cast<std::uint32_t>(page.number(name));
     if (wanted == usual || wanted & transparent_colour) return std::nullopt;

@@ -50,7 +50,8 @@ void read_options(gui::file_question& question, std::uint32_t options) {
     question.folder_must_exist = options & (path_must_exist | file_must_exist);
 }
 
-// Stores the chosen files in the script's variables, and makes their folder the current one.
+// Stores the chosen files in the script's variables, and makes their folder the current one unless
+// `keeps_directory`.
 void give_files(const variable& path, const variable& file, std::vector<std::u16string> chosen, bool several,
                 bool keeps_directory) {
     const auto name_of = [](const std::u16string& whole) { return whole.substr(whole.rfind(u'/') + 1); };

@@ -59,7 +59,7 @@ std::uint32_t give_done(COB_THIS* session, std::uint32_t count, const char16_t* 
     });
 }
 
-// Does the same for functions that return a number: -1 when it doesn't fit in 16 bits.
+// Like give_done(), for functions that return a number: -1 when it doesn't fit in 16 bits.
 template <typename Read>
 std::uint32_t give_measure(COB_THIS* session, std::uint32_t count, const char16_t* name, Read read) {
     return with_job(session, count, name, [&](arguments& given, printed_job* job) {

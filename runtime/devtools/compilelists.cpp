@@ -215,7 +215,7 @@ class compile_order {
     bool compiles_all_;
     std::uint32_t mode_;
     std::vector<place> entries_;
-    objmgr::name_map<place> declared_;  // by name; that of the first library counts
+    objmgr::name_map<place> declared_;  // by name; the first library that has it counts
     objmgr::name_map<node> nodes_;
     std::vector<node*> order_;
     std::set<std::u16string> running_;  // ends the search when classes descend from each other

@@ -17,7 +17,7 @@ enum compile_inconsistency : std::uint32_t { of_version = 1, partially_built = 2
 OV_EXPORT ob_compile_pair* ob_build_ordered_compile_list(COB_THIS* session, compile_choice choice,
                                                          std::uint32_t* count,
                                                          std::uint32_t* inconsistencies);
-// Returns all sources, and deletes the entries that were compiled from them.
+// Returns all sources that the compiler makes entries of, and deletes these entries.
 OV_EXPORT ob_compile_pair* ob_build_compile_list(COB_THIS* session, std::uint32_t* count);
 // Frees the result of either function above.
 OV_EXPORT void ob_free_ordered_compile_list(COB_THIS* session, ob_compile_pair* list, std::uint32_t count);

@@ -53,7 +53,8 @@ bool is_gridlet(const source_file& file) {
     return file.entry.ends_with(gridlet_extension) || file.entry.ends_with(pipeline_extension);
 }
 
-// A source entry's extension ends with the first letter of that of the compiled one, but for Gridlets.
+// The extension of a source ends with the first letter of the compiled entry's extension, except for Gridlets
+// and pipelines.
 std::u16string_view compiled_extension(const std::string& extension) {
     constexpr std::u16string_view extensions[] = {u".apl", u".fun", u".men", u".str", u".udo", u".win"};
     if (extension == ".zur") return gridlet_extension;
@@ -153,7 +154,8 @@ bool suits_runtime(shr_lib* library) {
     return bytes_of(library, source_notes_entry).value_or("").starts_with(runtime_origin());
 }
 
-// Whether the library has all entries: a source and a compiled one for each file, only one for a pipeline.
+// Whether the library is intact and has all entries: a source and a compiled one for each file, only one for
+// a pipeline.
 bool is_sound(shr_lib* library, const std::vector<source_file>& files) {
     std::size_t expected = contents_beside(files).size();
     for (const source_file& each : files) expected += each.source == each.entry ? 1 : 2;
@@ -193,7 +195,8 @@ std::u16string read_text(const fs::path& path) {
     return wide;
 }
 
-// Returns the first path that can't be read, which would count as empty; an empty one when all can be.
+// Returns the first path that can't be read, since its files would count as empty. Returns an empty path when
+// all can be read.
 fs::path find_closed(const fs::path& folder, const std::vector<source_file>& files) {
     const auto is_closed = [](const fs::path& path) { return !shr::read_unlocked(path.native()); };
     if (access(folder.c_str(), R_OK) != 0) return folder;
@@ -220,7 +223,8 @@ bool store_contents(const char16_t* library, const std::vector<fs::path>& files)
            });
 }
 
-// Copies the entries of a library, but for Gridlets and the contents of controls, which are all stored anew.
+// Copies the entries of a library, but for Gridlets, pipelines and the contents of controls, which are all
+// stored anew.
 bool copy_entries(shr_lib* from, const char16_t* library) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
     return to && std::ranges::all_of(entries_of(from, nullptr), [&](const std::u16string& each) {

@@ -25,8 +25,8 @@ class compiler_function {
     std::atomic<void*> address_{nullptr};
 };
 
-// Compiles one of several entries: its declarations, or all of it. Groups that don't use it stay in the
-// session for the next one; the caller clears them in the end.
+// Compiles one of several entries: its declarations, or all of it. Groups that don't use the entry stay in
+// the session, for the entries that are compiled next; the caller clears them in the end.
 std::int32_t compile_one(COB_THIS* session, const char16_t* library, const char16_t* entry,
                          compile_pass pass);
 

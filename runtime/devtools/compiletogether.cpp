@@ -100,7 +100,8 @@ bool compile_all_of(COB_THIS* session, const char16_t* library, const std::vecto
         if (devtools::compile_one(session, library, each.c_str(), compile_all) == compiled) continue;
         all_compiled = false;
         if (count_messages(session) != told) continue;
-        // The library is a draft in memory, so only a group that is too large can't be stored.
+        // No message tells why. As the library is a draft in memory, the entry's group must be too large to
+        // be stored.
         shr::heap_owner source(session->heap, ob_get_source_entry_name(session, each.c_str()));
         devtools::tell_compiler_error(session, compile_error::not_stored, source.get());
     }

@@ -183,7 +183,8 @@ void client_connection::disconnect() {
         return;
     }
     notice_loss();
-    // No event "error": a window often disconnects as it closes, when the server may have gone.
+    // The event "error" doesn't fire here: a window often disconnects as it closes, when the server may have
+    // gone.
     if (!server_ || !server_->is_open()) {
         last_error = fail(failures::not_connected);
         return;

@@ -42,7 +42,7 @@ class link {
     // Called when the other end has been admitted. Before, a link that arrived at a door accepts only small
     // messages, and ends when the other end leaves more than a few unread.
     virtual void trust() {}
-    // Whether it sends messages with lent parts (message.h).
+    // Whether the link sends messages with lent parts (message.h).
     virtual bool can_borrow() const { return false; }
     // Messages already sent still arrive. Nothing more is received but the message just being delivered.
     virtual void close() = 0;

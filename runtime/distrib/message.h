@@ -111,7 +111,8 @@ class message {
     const message_header& header() const { return header_; }
     // The message's own bytes, without lent parts.
     std::string_view bytes() const { return bytes_; }
-    // Both count lent parts. from() returns the bytes at an offset, up to the end of their part.
+    // size() and from() include lent parts. from() returns the bytes at an offset, up to the end of their
+    // part.
     std::size_t size() const;
     std::string_view from(std::size_t place) const;
     bool has_lent_parts() const { return !lent_.empty(); }

@@ -30,7 +30,7 @@ class OV_INTERFACE peer_session final : public distant_session {
 
     // Called when an awaited reply has been read.
     void end_wait();
-    // Destroys all proxies and disconnects; if calls still wait for replies, after the last one.
+    // Destroys all proxies and disconnects, but not before all waiting calls have their replies.
     failure leave();
     // Disconnects without waiting for an answer, since the script's object is being destroyed. When an error
     // causes that, the server isn't told: it finds the client lost, and rolls back what is not committed.

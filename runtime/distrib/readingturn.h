@@ -17,7 +17,7 @@ class reading_turn {
     // For the link's thread: returns when no other thread has read for a while. False when there is nothing
     // more to read.
     bool wait_for_need();
-    // Returns false when another thread has begun to read.
+    // Returns false when another thread has begun to read, or after a failure to read.
     bool take();
     void leave();
     // For threads that wait for an answer. After a failure to read, try_take() returns false.

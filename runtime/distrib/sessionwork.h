@@ -1,5 +1,6 @@
-// Runs a function on a session's thread, as a request of the session itself (`own`) or of a client. One that
-// a client awaits has a call id: when the session itself waits within that call, it runs at once.
+// Runs a function on a session's thread, as a request of the session itself (`own`) or of a client. A request
+// that the client awaits has the id of the client's call: if the session waits for an answer within that
+// call, the request runs at once.
 #pragma once
 
 #include <functional>

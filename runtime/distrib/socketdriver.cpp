@@ -167,7 +167,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     std::uint32_t waits_since_ = 0;
 
     std::mutex lock_;                  // guards the members below
-    std::condition_variable changed_;  // something was written, or it is broken
+    std::condition_variable changed_;  // something was written, or the socket is broken
     std::deque<outgoing> waiting_;
     std::size_t unread_ = 0;   // bytes of memory in waiting_
     std::size_t written_ = 0;  // bytes of the first item in waiting_ that are written

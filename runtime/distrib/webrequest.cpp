@@ -255,7 +255,7 @@ void web_request::finish(const shr::db::outcome& kept) {
     if (!kept)
         refuse(failed_call, kept.message);
     else if (last_reply_ && send(std::exchange(last_reply_, nullptr), last_trace_, u"FALSE"))
-        static_cast<void>(from_.link().wait_until_taken(0));  // the connection is closed then
+        static_cast<void>(from_.link().wait_until_taken(0));  // the connection is closed next
 }
 
 bool web_request::run(COB_THIS* session) {

@@ -31,7 +31,7 @@ void fill_items(COB_THIS* session, ob_array* array, std::uint32_t count) {
     drop(session, count);
 }
 
-// Makes the operand own the array; null when there is none.
+// Makes the operand own the array. Without an array the operand becomes null.
 void hold_array(expr_stack_slot& slot, ob_array* array) {
     constexpr std::uint16_t is_array = value_flag::array | (value_word::heap & value_flag::storage);
     slot.value.set_pointer(array);

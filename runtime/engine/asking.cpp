@@ -43,7 +43,7 @@ HWND below_response(HWND window) {
 }
 
 // Returns the window in which the user works, whichever one asks: the user goes on there after the answer.
-// Null while the windows are closing, since the question would close with them.
+// Null when there is none, and while the windows are closing, since the question would close with them.
 HWND owner_of_question(const COB_THIS* session) {
     const session_windows* windows = windows_of(session);
     if (!windows || !windows->application_is_active || windows->all_close) return nullptr;

@@ -73,8 +73,8 @@ std::int32_t compare_chars(COB_THIS* session) {
     return finish(session, Relation::of(shr_string_compare(left.as_uint(), right.as_uint()), 0), null);
 }
 
-// Puts the operation's boolean in place of the left operand, and frees an array that this one owned. After an
-// error it is a null boolean, since a finally block may go on with it.
+// Puts the operation's boolean in place of the left operand, and frees an array that the left operand owned.
+// After an error the boolean is null, since a finally block may go on with it.
 std::int32_t decide_any(COB_THIS* session, any_operation* operation) {
     expr_stack_slot& left = operand(session, 2);
     value_record array = left.value;

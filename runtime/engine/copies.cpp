@@ -58,7 +58,8 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     return joined;
 }
 
-// Joins two blobs. The left one grows in place, as a text does, unless its length is fixed, or for b + b.
+// Joins two blobs. The left one grows in place, as a text does, unless its length is fixed or both are the
+// same blob.
 ob_blob* join_blobs(COB_THIS* session, const std::uint16_t* ip) {
     expr_stack_slot& left = operand(session, 2);
     const expr_stack_slot& right = operand(session, 1);

@@ -36,8 +36,8 @@ rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error);
 // Replaces the record's texts by lasting ones (lastingtexts.h). Returns false when memory runs out.
 bool let_last(COB_THIS* session, rt_error_record& error);
 
-// Makes an exception of the class, or of the one that belongs to the number, the session's pending exception.
-// False when there is no memory for it.
+// Makes an exception, which is then pending in the session. It has the given class, or the one that belongs
+// to the error's number. False when there is no memory for it.
 bool raise_exception(COB_THIS* session, const rt_error_record& error, const char16_t* exception_class);
 // Raises an error whose texts last, as an exception of the class that belongs to its number.
 bool raise_lasting(COB_THIS* session, const rt_error_record& error);

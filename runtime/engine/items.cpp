@@ -97,7 +97,7 @@ std::int32_t take_any(COB_THIS* session, bounds check) {
     return status;
 }
 
-// Returns the item to assign to; null if its array is owned by the operand, and so ends here.
+// Returns the item to assign to; null if there is none, or if the operand owns the array, which ends here.
 value_record* find_place(COB_THIS* session, std::uint32_t null_error, std::int32_t* status) {
     value_record* item = find_item(session, bounds::grow, null_error, status);
     return operand(session, 2).flags & expr_stack_slot::owns_value ? nullptr : item;

@@ -28,7 +28,7 @@ bool is_word(const value_record& value, const ob_prototype_argument& parameter) 
            !(value.flags & special) && !parameter.is_array() && parameter.mode() == pass_value;
 }
 
-// Gives an argument its own data, since the function may write into it, unless it is read-only.
+// Gives an argument data of its own, since the function may write there. A read-only one stays as it is.
 void make_own(native_values& native, expr_stack_slot& operand, pass_mode mode) {
     value_record& value = operand.value;
     if (value.is_null() || operand.flags & expr_stack_slot::owns_value) return;

@@ -26,7 +26,7 @@ class native_arguments {
   private:
     struct reference {
         const ot_refpak* packet;
-        native_block block = {};    // if it is an array or a structure
+        native_block block = {};    // if the variable is an array or a structure
         std::uint64_t address = 0;  // the address that the function was given
         std::uint64_t sent = 0;     // the length of a text, else the word at the address before the call
     };

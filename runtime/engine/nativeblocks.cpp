@@ -118,7 +118,8 @@ void ot_extcall_put_field(native_values& native, value_record& value, std::span<
     std::memcpy(bytes.data(), &word, bytes.size());
 }
 
-// Reads a value back, but only if it was changed: a decimal has more digits than the double in the block.
+// Reads a value back. A number stays if it is neither changed nor null: a decimal has more digits than the
+// double in the block.
 void ot_extcall_get_field(native_values& native, value_record& value, std::span<const std::byte> bytes,
                           const std::byte* sent) {
     const bool is_changed = std::memcmp(bytes.data(), sent, bytes.size()) != 0;

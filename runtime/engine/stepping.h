@@ -39,7 +39,7 @@ struct rt_debugger {
     std::uint16_t target_routine = 0;
     std::uint32_t target_line = 0;
     bool is_at_work = false;
-    bool has_ended = false;  // during a callback, after which it is deleted
+    bool has_ended = false;  // ended during a callback; the debugger is deleted afterwards
 
     explicit rt_debugger(const rt_debug_callbacks& own_callbacks, void* own_context)
         : callbacks(own_callbacks), context(own_context) {}

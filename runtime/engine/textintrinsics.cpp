@@ -100,7 +100,7 @@ OPCODE(isnumber) { return test_text(session, ip, text_numbers::is_number); }
 OPCODE(lower) { return change_case(session, ip, shr_text_lower); }
 OPCODE(upper) { return change_case(session, ip, shr_text_upper); }
 
-// The second word says whether the encoding is the topmost operand; UTF-16 without.
+// The second word says whether the topmost operand is the encoding. Otherwise it is UTF-16.
 OPCODE(blob) {
     constexpr std::uint16_t with_encoding = 2;
     constexpr std::uint32_t utf16 = 1;

@@ -52,7 +52,7 @@ struct described_method {
 struct described_class {
     std::u16string name;
     std::u16string ancestor;
-    bool is_forward;  // it has no methods, and mostly comes again with them
+    bool is_forward;  // the class has no methods yet, and mostly comes again with them
     std::vector<described_method> methods;
 
     bool is_visual() const { return ancestor == u"userobject"; }

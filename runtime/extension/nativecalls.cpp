@@ -228,7 +228,7 @@ void extension::end_native_object(COV_Session& session, const ob_native_class& i
     void* ended = std::exchange(object->underlying, nullptr);
     if (!ended) return;
     if (its_class.is_visual) {
-        objmgr::tell_end(session.session, object);  // its control goes before the window in it
+        objmgr::tell_end(session.session, object);  // the object's control ends before the window in it
         end_windows(ended);
     }
     if (native_call* running = session.call_on(ended))

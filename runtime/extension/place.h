@@ -40,7 +40,7 @@ class place {
     OVStatus set_object(OB_OBJECT* object);
     OVStatus set_array(ob_array* array);
     OVStatus set_null();
-    // Copies the value of the other place, in the same way.
+    // Copies the value of the other place. An object that is no structure is not copied, but shared.
     OVStatus set(const place& source);
 
   private:

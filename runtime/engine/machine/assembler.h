@@ -89,8 +89,8 @@ inline constexpr opcode load_real{0x10, 0xF2, true}, copy_real{0x28, 0x66, true}
 inline constexpr opcode load_units{0x6F, 0xF3, true}, store_units{0x7F, 0xF3, true},
     compare_units{0x75, 0x66, true}, bits_of_units{0xD7, 0x66, true};
 inline constexpr opcode bits_of_real{0x7E, 0x66, true, true};  // from the first operand to the last
-// Returns how many bytes an instruction reads or writes in a frame, where those for bytes and units are not
-// used; 0 if it only takes the address.
+// Returns how many bytes an instruction reads or writes in a frame; 0 if it only takes the address. Not for
+// instructions on bytes and units, which are not used there.
 constexpr std::int32_t width_of(opcode op) {
     if (op.byte == load_address.byte) return 0;
     if (op.is_wide || op.prefix == load_real.prefix) return 8;

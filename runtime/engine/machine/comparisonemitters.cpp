@@ -112,7 +112,7 @@ void slow_if_null(writer& code, const rt_instruction* ip, operand_form form) {
     if (form == from_slot) code.slow_if_null(ip->b);
 }
 
-// OR of booleans that may be null, but are not.
+// OR of booleans that may be null. If one is, the step computes it.
 void write_either(writer& code, const rt_instruction* ip) {
     slow_if_null(code, ip, from_slot);
     write_value(code, ip, {join_booleans, is_unequal}, from_slot);

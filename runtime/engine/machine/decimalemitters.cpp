@@ -143,9 +143,9 @@ void raise_whole(writer& code, const halves& number, unsigned places, assembler:
 }
 
 struct wanted_places {
-    std::optional<unsigned> of_both;    // none: any number that both have
-    std::optional<unsigned> of_result;  // if the result is rounded
-    bool raises_whole;                  // a whole left number may get those of both
+    std::optional<unsigned> of_both;    // places of both operands; none: any equal number
+    std::optional<unsigned> of_result;  // places of the result, if it is rounded
+    bool raises_whole;                  // a whole left number may be given `of_both` places
 };
 // The left form tells how many places both have. The right operand has been rounded to them, if need be.
 struct operands {

@@ -120,8 +120,8 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source) {
 
 namespace {
 
-// The index was just compared with the number of items. If it is that of the next item, and this is prepared,
-// the item only has to be counted. `other` is changed.
+// The index was just compared with the number of items. If it is the index of the next item, and that item is
+// prepared, the item only has to be counted. `other` is changed.
 void take_prepared_item(writer& code, reg array, reg index, reg other) {
     code.detour(is_not_below, [&code, array, index, other](assembler::label slow) {
         constexpr auto elements = std::int32_t{sizeof(ob_array)},

@@ -36,7 +36,7 @@ class hot_loops {
     step* step_of(std::uint32_t index) const;
     void replace(std::uint32_t index, step* by);
     void restore(std::uint32_t index);
-    // The outermost loop that has its code, or this one.
+    // Returns the outermost loop around `inner` that has machine code, or `inner` itself.
     counted_loop written_around(counted_loop inner) const {
         for (const counted_loop& each : loops_)
             if (!each.rounds && each.first <= inner.first && each.last >= inner.last) inner = each;
@@ -47,8 +47,8 @@ class hot_loops {
     std::vector<rt_instruction>& instructions_;
     std::vector<std::uint32_t> jumps_;
     std::vector<counted_loop> loops_;
-    // The former steps of instructions that were given others. Some instructions have another step since
-    // then.
+    // The former step of an instruction, and the step that took its place. The instruction may have got a
+    // third one since then.
     struct replaced_step {
         step *its, *by;
     };

@@ -164,7 +164,7 @@ emitter roundings(direction to) {
     };
 }
 
-// Changes the sign, which is one bit of a double.
+// Changes or clears the sign, which is one bit of a double.
 emitter signs(opcode op, std::uint64_t bits) {
     return [=](writer& code, const rt_instruction* ip) {
         const reg mask = code.spare_real(), result = code.changed_real(ip->c, code.real(ip->a), mask);

@@ -17,7 +17,7 @@ struct place_writer {
     // Loads the group that the class id of the found record belongs to. Only some records need it, so this
     // must not ask for further registers.
     std::function<void(writer& code, const rt_instruction* ip, const found_place& place, reg to)> load_group;
-    bool may_be_variable = false;  // it may be a variable of this routine
+    bool may_be_variable = false;  // the place may be a variable of this routine
     // Finds the place for a number that is written there, which may be the next item. Only set for items.
     std::function<found_place(writer& code, const rt_instruction* ip)> find_or_append{};
 

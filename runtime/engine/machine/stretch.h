@@ -17,7 +17,7 @@ struct stretch {
     std::span<const rt_instruction> instructions;  // more instructions follow
     std::span<const operand_note> notes;           // the operands at the routine's instructions
     std::vector<step*> steps;                      // null where the instruction has to run as it is
-    std::vector<std::uint8_t> jumps_to;            // how many jumps lead to each; 2 for more
+    std::vector<std::uint8_t> jumps_to;            // how many jumps lead to each instruction; 2 for more
     std::vector<loop> loops;                       // from the first instruction to the jump back
 };
 

@@ -337,7 +337,7 @@ class writer : public assembler {
     step* step_ = nullptr;
     bool is_reached_ = false;  // control comes from the instruction before
     std::optional<label> slow_way_;
-    std::uint32_t slow_way_uses_ = 0;  // registers whose late numbers it stores
+    std::uint32_t slow_way_uses_ = 0;  // registers whose late numbers the slow way stores
     std::vector<way_in> ways_in_;
     std::vector<std::pair<label, std::function<void()>>> asides_;  // code that is written at the end
 };

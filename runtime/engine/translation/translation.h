@@ -100,7 +100,7 @@ struct lendable {
 struct rt_instruction {
     engine::step* run;
     std::int32_t a, b, c;  // mostly distances from the frame; c is that of the result
-    std::uint16_t pc;      // index of the p-code word that it begins with
+    std::uint16_t pc;      // index of the p-code word that the instruction begins with
     std::uint16_t note;    // index of the note for the topmost operand before the instruction
     union {
         std::uint64_t bits;
@@ -142,14 +142,15 @@ struct rt_translation {
     std::vector<std::shared_ptr<engine::item_loop>> item_loops;
     engine::lendable lends;  // see lending.h
     bool takes_data;         // not all arguments are numbers, objects and references
-    bool is_outdated;        // routines that run in it leave it at the next chance
+    bool is_outdated;        // routines that run in this translation leave it at the next chance
     bool may_be_renewed;     // if outdated: the routine is still there, and can be translated anew
     // Whether numbers in parameters, fields, items and results are taken as never null. When one is null, the
     // routine goes on in `with_nulls`, which is made then (translations.h).
     bool expects_values;
     std::vector<std::int32_t> values;  // places of the variables that can't be null here
     mutable std::unique_ptr<rt_translation> with_nulls;
-    mutable std::unique_ptr<rt_error_record> place;  // the routine's names for errors, once one was made here
+    // the routine's names for errors, once an error was made here
+    mutable std::unique_ptr<rt_error_record> place;
     // The first instruction only holds the address of this translation; the routine starts at the second.
     std::vector<rt_instruction> instructions;
     std::vector<engine::operand_note> notes;

@@ -83,7 +83,7 @@ class inspection {
     }
 
     // Notes that the instruction is reached with `depth` operands, in a finally block that began with `entry`
-    // ones. Returns false if another way to it has other numbers.
+    // ones. Returns false if no instruction begins there, or if another way to it has other numbers.
     bool reach(std::uint32_t at, std::uint32_t depth, std::uint16_t entry) {
         if (at > count_ || !starts_[at]) return false;
         if (shape_.depth[at] != code_shape::unreachable)

@@ -117,7 +117,8 @@ bool is_simple(const value_record& value) {
     return true;
 }
 
-// If the function fails, it is called again, and then raises its error.
+// Computes the result at once if possible. Otherwise, as after a failure, the function is called in full,
+// which also raises its error.
 position call_computing(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!computes(session, ip, at)) [[unlikely]]
         return call_system(session, ip, at);

@@ -206,7 +206,7 @@ bool free_quietly(COB_THIS* session, const frame* at, ob_array* array) {
             auto* object = item.pointer<OB_OBJECT>();
             object->holders.remove(&item);
             if (!end_quietly(session, at, object)) {
-                (void)object->holders.add(&item, false);  // as before
+                (void)object->holders.add(&item, false);  // the item holds the object as before
                 return false;
             }
             item.bits = 0;

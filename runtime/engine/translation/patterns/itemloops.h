@@ -56,7 +56,7 @@ struct item_loop {
     std::size_t count = 0;
     std::uint32_t end_of_round = 0;  // where the counter changes
     std::uint32_t behind = 0;   // word behind the assignment `source = target` that follows the loop; 0: none
-    bool returns = false;       // the routine returns at once behind that
+    bool returns = false;       // the routine returns at once behind that assignment
     std::uint8_t failures = 0;  // how often in a row no rounds were done
 };
 

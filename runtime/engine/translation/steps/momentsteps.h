@@ -10,7 +10,7 @@ constexpr bool is_moment(std::uint16_t type) {
     return type == type_date || type == type_time || type == type_datetime;
 }
 
-// Makes a copy that the operand at a owns. c: the type.
+// Copies a moment to the operand at a, which owns the copy. c: the type.
 step copy_moment;
 // Do the work of place_steps::store_moment on the record that it has found. The second is for records whose
 // data operands of other routines may share.

@@ -51,7 +51,7 @@ bool looks_into_object(const expr_stack_slot& operand) {
     if (std::none_of(at->operands(), session->expr_stack_top, looks_into_object))
         objmgr::collect_rings(session);
     else
-        session->lifetimes->is_crowded = 0;  // tried again at the next object
+        session->lifetimes->is_crowded = 0;  // collecting is tried again at the next object
     return proceed(session, ip, at);
 }
 

@@ -55,8 +55,8 @@ inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
     return distance < end ? reinterpret_cast<value_record*>(first + distance) : nullptr;
 }
 
-// Returns the field or item that the packet refers to. Null when it is not there, or when its changes must be
-// passed on, such as to a window.
+// Returns the field or item that the packet refers to. Null when it is not there. If it `changes`, also null
+// when that must be passed on, such as to a window, and for a field that is declared as any.
 value_record* in_object(const ot_refpak& packet, bool changes);
 
 template <bool changes>

@@ -40,7 +40,7 @@ struct place_steps {
     step* store_moment;
     // Write to an any: the number in the slot c, or the c values that instructions behind name (anysteps.h).
     step *store_any_number, *store_any;
-    // Writes the sum of two such values to an any; two texts are joined.
+    // Writes the sum of the two values that instructions behind name to an any; two texts are joined.
     step* store_sum;
     // Makes an operand with the address of the place.
     step* address;

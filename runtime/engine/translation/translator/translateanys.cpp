@@ -146,7 +146,7 @@ void translator::compute_anys(step* run) {
     push_whole();
 }
 
-// Joins two operands of which one is a text. If the other is none, the exact loop raises the error.
+// Joins two operands of which one is a text. If the other one is no text, the exact loop raises the error.
 void translator::join_anys() {
     for (operand* each : {&top(2), &top()})
         if (!is_known_text(*each)) expect_type(*each, type_string);

@@ -268,7 +268,7 @@ void translator::tell_copiers(std::size_t arguments, std::int32_t object) {
 void translator::place_arguments(std::size_t count, std::size_t between) {
     make_items();
     protect(count + between);
-    // The last one comes first: the instruction that has just loaded it can make it whole.
+    // Begins with the last argument: the instruction that has just loaded it can make it whole.
     for (std::size_t i = stack_.size(); i-- > stack_.size() - count;) {
         operand& argument = stack_[i];
         bool is_number = argument.type != type_decimal && flags_of_number(argument.type);

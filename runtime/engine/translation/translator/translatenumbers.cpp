@@ -163,7 +163,8 @@ bool translator::is_floor(std::uint16_t sign) const {
     return last && *last == sign;
 }
 
-// Gives the instruction that has just made the number the steps that do more, if there are any.
+// Lets the instruction that has just made the number run one of `steps`, which do more. False when there are
+// none.
 bool translator::makes(operand& number, const ending_steps* steps) {
     if (!steps) return false;
     out_.instructions.back().run = number.complete ? steps->plain : steps->marked;
@@ -212,7 +213,7 @@ bool translator::end_number(ending end_as) {
 }
 
 // Translates functions such as Long, named as the type that they return. False for what is neither a text nor
-// a number, and for numbers that may be null.
+// a number, and for numbers that may be null or are whole operands.
 bool translator::convert_value(std::uint16_t type) {
     operand& from = top();
     if (is_text(from) && from.type == type_string) {

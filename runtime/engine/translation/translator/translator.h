@@ -70,7 +70,7 @@ class translator {
         std::uint16_t type;
         std::uint16_t flags;
         bool nullable;
-        bool shared;  // other code reaches it by its address
+        bool shared;  // other code reaches the variable by its address
     };
     // The p-code where the exact loop starts again if it takes over before an item has been found.
     struct restart {
@@ -350,7 +350,7 @@ class translator {
     std::uint32_t at_ = 0, next_ = 0;  // p-code words: of this instruction, of the next one
     std::uint32_t list_end_ = 0;       // where the list of texts ends that is being read
     std::uint16_t note_ = 0, line_ = 0;
-    std::shared_ptr<item_loop> item_loop_;  // the last one that began
+    std::shared_ptr<item_loop> item_loop_;  // the last loop of this kind that began
     // The last instruction that may have changed the original of a copied argument.
     std::int32_t last_foreign_ = 0;
     std::size_t computes_from_ = 0;  // the first instruction behind the last one that did more than compute
