@@ -1,5 +1,5 @@
-// The engine, which is one program with a screen of its own for the whole process, and the thread that talks
-// to both. Other threads only post calls to it.
+// The browser engine, which is one program with a screen of its own for the whole process, and the thread
+// that talks to both. Other threads only post calls to it.
 #pragma once
 
 #include <chrono>
@@ -89,7 +89,7 @@ class program final : private screen_watcher {
 
     using clock = std::chrono::steady_clock;
     std::multimap<clock::time_point, std::function<void()>> timers_;
-    clock::time_point idle_since_;  // while there is no page
+    clock::time_point idle_since_;  // when the last page was closed
 
     std::unique_ptr<data_folder> folder_;
     std::unique_ptr<private_screen> screen_;

@@ -1,5 +1,6 @@
-// Messages to and from the engine: JSON in UTF-8, each ended by a zero byte. Answers go to the caller by
-// number, events to the caller of `read`. All of it belongs to the engine's thread, and nothing here waits.
+// Messages to and from the browser engine: JSON in UTF-8, each ended by a zero byte. Answers go to the caller
+// by number, events to the caller of `read`. All of it belongs to the engine's thread, and nothing here
+// waits.
 #pragma once
 
 #include <functional>

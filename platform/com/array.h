@@ -1,8 +1,8 @@
 // Arrays that components hand to each other: any number of dimensions, each with its lower bound.
 //
-// Dimensions count from 1, and an item is named by one index for each, the first dimension's first. That one
-// changes fastest from item to item in memory. Texts, objects and variants in an array are its own: what is
-// put in is copied, and what is taken out belongs to the caller.
+// Dimensions count from 1, and an item is named by one index for each, the first dimension's first. The first
+// index changes fastest from item to item in memory. Texts, objects and variants in an array are its own:
+// what is put in is copied, and what is taken out belongs to the caller.
 #pragma once
 
 #include <cstddef>
@@ -19,7 +19,7 @@ struct SAFEARRAYBOUND {
 
 inline constexpr std::uint16_t FADF_AUTO = 0x0001;    // SafeArrayDestroy frees neither the record nor pvData
 inline constexpr std::uint16_t FADF_STATIC = 0x0002;  // as FADF_AUTO
-inline constexpr std::uint16_t FADF_FIXEDSIZE = 0x0010;  // SafeArrayRedim refuses it
+inline constexpr std::uint16_t FADF_FIXEDSIZE = 0x0010;  // SafeArrayRedim refuses such an array
 inline constexpr std::uint16_t FADF_HAVEVARTYPE = 0x0080;
 inline constexpr std::uint16_t FADF_BSTR = 0x0100;
 inline constexpr std::uint16_t FADF_UNKNOWN = 0x0200;
@@ -36,14 +36,16 @@ struct SAFEARRAY {
 };
 static_assert(sizeof(SAFEARRAY) == 32);
 
-// `bounds` begins with the first dimension. Null when the type can't be in an array, or without memory.
+// `bounds` begins with the first dimension. Null without a dimension or memory, and for a type that can't be
+// in an array.
 [[nodiscard]] SAFEARRAY* SafeArrayCreate(VARTYPE type, std::uint32_t dimensions,
                                          const SAFEARRAYBOUND* bounds);
 [[nodiscard]] SAFEARRAY* SafeArrayCreateVector(VARTYPE type, std::int32_t lower, std::uint32_t count);
 // Returns DISP_E_ARRAYISLOCKED while the array's items are in use.
 HRESULT SafeArrayDestroy(SAFEARRAY* array);
 [[nodiscard]] HRESULT SafeArrayCopy(SAFEARRAY* array, SAFEARRAY** copy);
-// Changes the bounds of the last dimension, which are rgsabound[0]; items keep their indices.
+// Changes the bounds of the last dimension, which are rgsabound[0]. Items keep their places, counted from the
+// lower bound.
 [[nodiscard]] HRESULT SafeArrayRedim(SAFEARRAY* array, const SAFEARRAYBOUND* last);
 
 std::uint32_t SafeArrayGetDim(const SAFEARRAY* array);
@@ -77,7 +79,7 @@ std::size_t item_count(const SAFEARRAY& array);
 // The bytes of an item of this type; 0 when it can't be in an array.
 std::size_t item_size(VARTYPE type);
 
-// Copies the bytes into an array whose index begins at 0. Returns null without memory.
+// Copies the bytes into an array whose index begins at 0. Returns null without memory, and above 2 GiB.
 owned_array array_of_bytes(std::span<const std::byte> bytes);
 
 // Locks an array and gives access to its items; has none when they are not of the size of `Item`.

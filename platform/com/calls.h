@@ -80,7 +80,7 @@ class outgoing_call {
     // Ends the wait, from any thread: the answer is there, or will never come.
     void answered();
 
-    // Returns S_OK when the call was answered, and RPC_E_CALL_CANCELED when the thread's message filter has
+    // Returns S_OK once `answered` was called, and RPC_E_CALL_CANCELED when the thread's message filter has
     // given up: the call may have run all the same, so never repeat it.
     [[nodiscard]] HRESULT wait();
     // Waits whatever the message filter says, for calls that can't be given up.

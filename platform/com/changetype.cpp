@@ -20,7 +20,7 @@ using com::i128, com::rounded;
 struct number {
     i128 digits = 0;
     unsigned scale = 0;
-    double real = 0;  // also set for a text, where it is closer than the digits would give
+    double real = 0;  // the value of a float; of a text, too, since `digits` as a double may be less exact
     bool is_real = false;
     bool is_truth = false;
 };

@@ -44,7 +44,8 @@ class bus_class : public object<IClassFactory> {
         *object = nullptr;
         return outer ? CLASS_E_NOAGGREGATION : bus_.create(place_, interface, object);
     }
-    HRESULT LockServer(std::int32_t) override { return S_OK; }  // the bus starts it whenever it is called
+    // nothing to lock: the bus starts the server at each call
+    HRESULT LockServer(std::int32_t) override { return S_OK; }
 
   private:
     transport& bus_;

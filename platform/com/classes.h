@@ -109,7 +109,7 @@ struct class_entry {
 };
 enum class class_kind { all, insertable, control, programmable };
 
-// Returns all classes of this kind, sorted by name.
+// Returns the classes of this kind in the registry and on the bus, sorted by name.
 std::vector<class_entry> classes(class_kind kind);
 
 }  // namespace com

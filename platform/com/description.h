@@ -42,7 +42,7 @@ struct named_value {
 struct member {
     DISPID id = DISPID_UNKNOWN;
     std::u16string name = {};
-    std::uint32_t kinds = INVOKE_FUNC;  // the ways to use it, of INVOKEKIND
+    std::uint32_t kinds = INVOKE_FUNC;  // the ways to use the member, of INVOKEKIND
     VARTYPE type = VT_VOID;             // of the result, or of the property
     std::string signature = {};
     // The caller's arguments, then further results, which have PARAMFLAG_FOUT alone.

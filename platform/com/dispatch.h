@@ -12,7 +12,7 @@ using DISPID = std::int32_t;
 inline constexpr DISPID DISPID_VALUE = 0;  // the default member
 inline constexpr DISPID DISPID_UNKNOWN = -1;
 inline constexpr DISPID DISPID_PROPERTYPUT = -3;  // names the value that is assigned
-inline constexpr DISPID DISPID_NEWENUM = -4;      // its result is an IEnumVARIANT
+inline constexpr DISPID DISPID_NEWENUM = -4;      // the member that gives an IEnumVARIANT
 
 using LCID = std::uint32_t;
 inline constexpr LCID LOCALE_SYSTEM_DEFAULT = 0x0800, LOCALE_USER_DEFAULT = 0x0400;

@@ -10,11 +10,11 @@ namespace com {
 // The folders where the desktop keeps its tables and icons, the user's own first.
 std::vector<std::string> data_folders();
 
-// Returns a file's type, by its content where the name doesn't tell; empty when there is no such file.
+// Returns a file's type, by its content where the name doesn't tell; empty without such a file or GIO.
 std::string media_type(std::u16string_view file);
 // Returns the type of data that are in no file. Never empty where GIO is installed.
 std::string media_type(std::u16string_view name, std::string_view bytes);
-// The type's name in the user's language: "PDF document". Empty for an unknown type.
+// The type's name in the user's language: "PDF document". Empty only for an empty type, or without GIO.
 std::u16string type_name(const std::string& type);
 // Returns the file of an icon for the type, of this size or larger; empty when the desktop has none.
 std::u16string icon_file(const std::string& type, int pixels);

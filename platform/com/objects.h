@@ -15,7 +15,7 @@ HRESULT RevokeActiveObject(std::uint32_t number, void* reserved);
 
 // Returns the object that a display name leads to. `dbus:NAME/PATH` is any object on the bus; without a path,
 // `org.example.Shop` means /org/example/Shop. A file is opened by the program that the desktop has for it.
-// MK_E_SYNTAX when the name is neither, MK_E_CANTOPENFILE when no program opens the file.
+// MK_E_SYNTAX when the name is neither, or there is no such file; MK_E_CANTOPENFILE without a program.
 [[nodiscard]] HRESULT CoGetObject(const char16_t* name, void* options, const IID& interface, void** object);
 // Opens a file, on another machine if `server` names one, with the class `id` or, if that is null, the
 // program that the desktop there has for it.

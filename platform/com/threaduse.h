@@ -57,9 +57,10 @@ class thread_use {
 class library_use {
   public:
     void lock(bool is_new) { count(locks_, is_new); }
-    void count_object(bool is_new) { count(objects_, is_new); }        // made by its class factories
-    void count_active_object(bool is_new) { count(active_, is_new); }  // of all threads
-    void stay() { stays_ = true; }                                     // from now on it can't be unloaded
+    void count_object(bool is_new) { count(objects_, is_new); }  // an object of one of these classes
+    // an object of another component, held by any thread
+    void count_active_object(bool is_new) { count(active_, is_new); }
+    void stay() { stays_ = true; }  // from now on it can't be unloaded
     bool is_over() const { return locks_ == 0 && objects_ == 0 && active_ == 0 && !stays_; }
 
   private:

@@ -73,7 +73,8 @@ class transport {
 
     // Makes a proxy for the object. That it doesn't exist may only turn out at the first call.
     virtual HRESULT connect(const bus_place& place, const IID& interface, void** object) = 0;
-    // Gives the caller a new object of its own where the class makes such, else the one that is there.
+    // Gives the caller a new object of its own where an `offered_class` is served, else the object that is
+    // there.
     virtual HRESULT create(const bus_place& place, const IID& interface, void** object) = 0;
     // Opens a file with this program or class. Without a name, the desktop of the machine chooses the
     // program. Returns MK_E_CANTOPENFILE when there is no file or no program opens it.
@@ -84,7 +85,7 @@ class transport {
     // has the name, MK_E_SYNTAX when the bus allows no such name, RPC_E_SERVER_UNAVAILABLE without a bus.
     virtual HRESULT serve(const std::u16string& name, std::shared_ptr<offered_class> offered,
                           std::unique_ptr<offer>& made) = 0;
-    // Asks the program that has the name to give it up, if it is a server of this system.
+    // Takes the name from the program that has it, if that allows it, as servers of an `offered_class` do.
     virtual void retire(const std::u16string& name) = 0;
     // Has the bus read again which classes it can start.
     virtual void classes_have_changed() = 0;

@@ -135,9 +135,9 @@ struct TLIBATTR {
     std::uint16_t wLibFlags;
 };
 
-// How a class has an interface.
+// What an interface is to its class, as GetImplTypeFlags tells it.
 inline constexpr std::int32_t IMPLTYPEFLAG_FDEFAULT = 1;
-inline constexpr std::int32_t IMPLTYPEFLAG_FSOURCE = 2;  // it fires these events
+inline constexpr std::int32_t IMPLTYPEFLAG_FSOURCE = 2;  // the class fires these events
 
 // Texts that are handed out belong to the caller, who may pass null for those that it doesn't need.
 class ITypeInfo : public IUnknown {

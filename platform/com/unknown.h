@@ -16,7 +16,8 @@ class IUnknown {
   public:
     static constexpr IID id = com::classic_id(0);
 
-    // Hands out another interface, with a reference for the caller; null and E_NOINTERFACE without one.
+    // Hands out another interface, with a reference for the caller; null and E_NOINTERFACE when the object
+    // lacks it.
     virtual HRESULT QueryInterface(const IID& id, void** object) = 0;
     // Both return the number of references, for tests alone.
     virtual std::uint32_t AddRef() = 0;

@@ -238,7 +238,8 @@ class variant : public VARIANT {
 };
 
 // Gives a value another type without loss or guess, between programs that know each other's types: a fraction
-// becomes no whole number, a date no number. True counts as 1, its text is "True". `result` is not `given`.
+// becomes no whole number, a date no number. True counts as 1, its text is "True". `result` must be another
+// variant than `given`.
 [[nodiscard]] HRESULT change_exactly(const VARIANT& given, VARTYPE type, variant& result);
 
 // Replaces the value behind a variant with VT_BYREF. The new value must have the variable's type.

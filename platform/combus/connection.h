@@ -20,7 +20,8 @@ class server;
 
 class connection : public std::enable_shared_from_this<connection> {
   public:
-    // Takes the bus over, and keeps `needed`, such as the program that carries the messages, until it ends.
+    // Takes the bus over, and keeps `needed`, such as the program that carries the messages, until the
+    // connection ends.
     static std::shared_ptr<connection> start(opened_bus opened, std::shared_ptr<void> needed = nullptr);
     ~connection();
     connection(const connection&) = delete;

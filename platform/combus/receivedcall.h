@@ -33,7 +33,8 @@ struct received_call {
     results call_method(IDispatch& called, const com::type_description& type, failure& why);
     results use_properties(IDispatch& called, const com::type_description& type, failure& why);
     results read(IDispatch& called, const com::member& property, failure& why) const;
-    // Reads all readable properties; with `known_of` only those whose values the caller doesn't know yet.
+    // Reads all readable properties, and leaves out those that fail; with `known_of` only those whose values
+    // the caller doesn't know yet.
     results read_all(IDispatch& called, const com::type_description& type,
                      const served_object* known_of = nullptr,
                      const told_values::versions& versions = {}) const;

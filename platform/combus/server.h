@@ -53,14 +53,14 @@ class server {
     std::vector<std::shared_ptr<served_object>> objects_known_to(const std::string& peer,
                                                                  const served_object& called);
 
-    // Takes an object that can't be called from its class.
+    // Makes the classes forget an object that can't be called.
     void drop(const served_object& object);
 
     HRESULT serve(const std::string& name, std::shared_ptr<com::offered_class> offered,
                   std::unique_ptr<com::offer>& made);
     void retire(const std::string& name);
 
-    // Releases all objects: the bus has gone, and all peers with it.
+    // Releases the objects of all peers: the bus has gone, and they with it.
     void end();
 
   private:

@@ -92,7 +92,7 @@ com::owned_array with_dimensions(com::owned_array outer, std::string_view items)
         auto* const to = static_cast<std::byte*>(whole->pvData);
         for (std::size_t j = 0; j < items_in_each; ++j)
             std::memcpy(to + (i + j * count) * size, from + j * size, size);
-        std::memset(from, 0, items_in_each * size);  // what they owned has moved
+        std::memset(from, 0, items_in_each * size);  // the new array owns the texts and objects now
     }
     return whole;
 }

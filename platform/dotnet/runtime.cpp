@@ -28,7 +28,7 @@ thread_local std::vector<std::unique_ptr<void, free_memory>> lent;
 std::mutex starting;
 bridge_functions mono_functions, net_functions;  // filled when the runtime starts
 runtime mono(mono_functions), net(net_functions);
-std::u16string version_of_net;  // the one that runs
+std::u16string version_of_net;  // of the .NET that runs; empty while none does
 
 // Starts Mono, also before .NET: in the other order, a null reference inside .NET leaves a signal blocked
 // that Mono's collector waits for.

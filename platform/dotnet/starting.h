@@ -43,7 +43,7 @@ struct bridge_functions {
 };
 
 // The bridge's two files. They lie beside the runtime; a program of one file has them in it, and writes them
-// to a folder of its own as long as this lives.
+// to a folder of its own for as long as this object exists.
 class bridge_files {
   public:
     bridge_files();

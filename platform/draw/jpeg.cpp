@@ -30,7 +30,7 @@ constexpr turning turnings[]{{1, 0, 0, 1}, {-1, 0, 0, 1}, {-1, 0, 0, -1}, {1, 0,
                              {0, 1, 1, 0}, {0, -1, 1, 0}, {0, -1, -1, 0}, {0, 1, -1, 0}};
 
 struct told_turning {
-    std::size_t place;  // of the byte with its number
+    std::size_t place;  // of the byte with the turning's EXIF number
     std::uint32_t number;
 };
 

@@ -41,7 +41,8 @@ bool receive(const shr::watched_program& from, std::span<std::byte> room) {
     return true;
 }
 
-// Returns false when the program has ended before its answer was complete.
+// Returns false when the program ends or takes too long before its answer is complete, or sends a picture
+// that is too large.
 bool ask(const shr::watched_program& drawing, const drawing_task& task, std::span<const std::byte> bytes,
          drawing_answer& answer, std::shared_ptr<picture>& made) {
     if (!send_all(drawing, std::as_bytes(std::span(&task, 1))) || !send_all(drawing, bytes) ||

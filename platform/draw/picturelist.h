@@ -32,7 +32,7 @@ class picture_list {
         bool grey = false;
         int transparency = 0;
     };
-    // Draws nothing when there is no such index.
+    // Draws the picture and its overlay, as far as the list has them.
     void put(painter&, point, int place, const options&) const;
     void put(painter& on, point where, int place) const { put(on, where, place, options{}); }
 

@@ -72,7 +72,8 @@ class print_job {
     // Returns the painter of the page, until next_page(). Pictures have 96 pixels to an inch unless scaled.
     painter& page();
     void next_page();
-    // Adds bytes in the printer's own language, or a PDF, after the pages. False when they can't be stored.
+    // Adds bytes in the printer's own language, or a PDF, after the pages. False when they can't be stored,
+    // and for a job without a printer.
     [[nodiscard]] bool send(std::span<const std::byte>, bool is_pdf = false);
 
     // Sends the job. Returns false when the printer or file did not take it; the job is gone all the same. A

@@ -16,7 +16,8 @@ struct chosen_object {
     std::u16string name;  // of a class, a media type, or the path of a file
     bool as_icon = false;
 };
-// Components are classes of the registry, controls among them. Only callers that can hold them offer them.
+// Components are classes of the registry, controls among them. A caller asks for them only if it can hold
+// them.
 enum class offered : unsigned char { documents, components_too };
 // Shows what the class of that name has for scripts.
 using class_browser = std::function<void(HWND owner, const std::u16string& name)>;

@@ -148,7 +148,8 @@ class control_base
     }
     template <class Value>
     static void take_back(Value& variable, const com::variant& left) {
-        if constexpr (std::is_pointer_v<Value>) (void)read(left, *variable);  // it has the same type
+        // can't fail: `left` has the variable's type
+        if constexpr (std::is_pointer_v<Value>) (void)read(left, *variable);
     }
     void fire_with(DISPID event, std::span<com::variant> values, const bool* is_variable);
 

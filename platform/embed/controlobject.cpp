@@ -34,7 +34,7 @@ bool is_registered(const CLSID& id) {
     return RegOpenKeyExW(HKEY_CLASSES_ROOT, com::class_key(id) + u"\\Control").has_value();
 }
 
-// A class may name another one that replaces it, and reads what it has stored.
+// A class may name a successor, which reads what controls of the class have stored.
 CLSID successor_of(const CLSID& id) {
     const auto named = com::id_of(com::registered_text(com::class_key(id) + u"\\AutoConvertTo"));
     return named && (is_registered(*named) || built_in_control(*named)) ? *named : id;

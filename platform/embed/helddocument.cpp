@@ -62,7 +62,8 @@ void document::receive(std::optional<Arrival>& place, std::type_identity_t<Arriv
 
 HRESULT document::run(int verb) {
     if (verb == verb_hide) return S_OK;
-    if (verb < verb_open) return E_NOTIMPL;  // its program has windows of its own
+    // a document is never worked on in the form: its program has windows of its own
+    if (verb < verb_open) return E_NOTIMPL;
     if (opened_ && opened_->is_there()) return opened_->show() ? S_OK : E_FAIL;
     take_saved();
     const auto shown = file();

@@ -51,8 +51,8 @@ class held_object {
     [[nodiscard]] virtual HRESULT run(int verb) = 0;
     // Puts all that the document's program has saved into the folder. False when there was nothing new.
     virtual bool take_back() = 0;
-    // Readies the folder to be stored: takes back, and adds a picture for programs that can't paint the
-    // object. Returns whether the folder has changed.
+    // Readies the folder to be stored: calls `take_back`, and adds a picture for programs that can't paint
+    // the object. Returns whether the folder has changed.
     virtual bool settle() = 0;
     // What has arrived since the last call.
     virtual news take_news() = 0;

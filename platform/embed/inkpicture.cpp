@@ -173,7 +173,8 @@ class ink_picture : public control_base, private gui::ink_board_window {
         return cancel;
     }
     void tell_selection() override { fire(selection_changed); }
-    // Scripts may refuse the change, as if the ink had been set. They are asked with the former ink there.
+    // Scripts may refuse the change, as when a script sets the ink. While they are asked, the board has the
+    // former ink.
     void tell_change() override {
         ink::sheet next = board_.sheet();
         if (std::ranges::equal(next.strokes(), before_.strokes())) return;

@@ -67,9 +67,11 @@ class in_place_object : public IUnknown {
     virtual void work_begins(work_place& place) = 0;
     // False refuses. Then everything stays as it is, also a window that was about to close.
     virtual bool may_end_work() = 0;
-    // The work has ended, and `place` is gone. Without a call of may_end_work when the window has gone.
+    // The work has ended, and its `work_place` is gone. When the window has gone, may_end_work was not asked
+    // before.
     virtual void work_ends() = 0;
-    // An item of its menus was chosen, or a button among its tools was clicked that has this number.
+    // The user has chosen the item with this number in the object's menus, or clicked the button with this
+    // number among its tools.
     virtual void command(std::uint16_t number) = 0;
     // The window comes to the front, or another one does. Menus and tools of a sheet come and go with it.
     virtual void window_activated(bool is_active) = 0;

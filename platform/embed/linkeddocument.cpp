@@ -23,7 +23,7 @@ std::uint64_t written_at(std::u16string_view path) {
 }
 
 stored_link link_to(std::u16string_view path) {
-    std::error_code failed;  // then the relative path is empty
+    std::error_code failed;  // after a failure the relative path is empty
     const auto relative = std::filesystem::relative(win::native_path(path), failed);
     return {std::u16string(path), relative.u16string()};
 }

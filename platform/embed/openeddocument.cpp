@@ -44,7 +44,7 @@ struct opened_document::watch {
 
     private_folder folder;
     std::mutex taking;
-    std::string known;  // as it was last taken back
+    std::string known;  // the file's content when it was last taken back
     receiver saved;
     std::optional<file_watch> changes;
 };

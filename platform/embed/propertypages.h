@@ -38,7 +38,7 @@ class IPropertyPage : public IUnknown {
     using parent = IUnknown;
     static constexpr IID id{0xB196B28D, 0xBAB4, 0x101A, {0xB6, 0x9C, 0x00, 0xAA, 0x00, 0x34, 0x1D, 0x07}};
 
-    // Null at the end.
+    // Called with null at the end.
     virtual HRESULT SetPageSite(IPropertyPageSite* site) = 0;
     virtual HRESULT Activate(HWND parent, const RECT* area, std::int32_t is_modal) = 0;
     virtual HRESULT Deactivate() = 0;

@@ -46,7 +46,7 @@ void put_stream(shr::compound_member& storage, std::u16string_view name, std::st
 
 // Reads an object in the form of older documents: a file of records one after the other, not a storage.
 std::shared_ptr<shr::compound_member> read_older_object(std::string_view file);
-// Nothing when the storage holds no document.
+// Nothing when the storage holds no document, or one that is too large.
 std::optional<std::string> write_older_object(const shr::compound_member& storage);
 
 }  // namespace embed

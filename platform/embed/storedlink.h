@@ -11,7 +11,8 @@ namespace embed {
 struct stored_link {
     std::u16string path;      // in full
     std::u16string relative;  // from the program's working folder; empty when there is no such path
-    std::uint64_t seen = 0;   // when the file in the picture was written, in 0.1 µs from 1601 on
+    // when the file was last written before the picture was made, in 0.1 µs from 1601 on
+    std::uint64_t seen = 0;
 };
 
 // The storage's picture stays.

@@ -21,7 +21,7 @@ struct stored_picture {
 inline constexpr std::u16string_view control_folder_name = u"OVOCXSTORAGE";
 std::shared_ptr<shr::compound_member> control_folder(const shr::compound_member& storage);
 
-// Replaces the storage's picture. False for one that is too large.
+// Replaces the storage's picture. False for one that is empty or too large.
 [[nodiscard]] bool put_picture(shr::compound_member& storage, const stored_picture& picture);
 // Whether there is a picture, readable or not.
 bool has_picture(const shr::compound_member& storage);
@@ -40,7 +40,7 @@ struct metafile {
     std::int32_t width, height;
     bool is_icon;
 };
-// Takes some time for a whole page. Nothing for one that is too large.
+// Takes some time for a whole page. Nothing for a picture that is empty or too large.
 std::optional<metafile> metafile_of(const stored_picture& picture);
 void put_metafile(shr::compound_member& storage, const metafile& picture);
 std::optional<metafile> metafile_in(const shr::compound_member& storage);

@@ -44,7 +44,7 @@ class control_host {
     // Called before and after a bindable property changes. Scripts may refuse the change.
     virtual bool may_change(std::u16string_view property) = 0;
     virtual void has_changed(std::u16string_view property) = 0;
-    // All such controls beside this one, in their order, and itself among them.
+    // The components that the form's controls hold, in their order, this one among them.
     virtual std::vector<com::reference<IUnknown>> objects_around() = 0;
     // Works as `form_value`, for values of any type. Also knows `name` (the class of the object in the form),
     // `hwnd`, and `parent` (always null).
@@ -75,7 +75,7 @@ class window_control : public IUnknown {
     using parent = IUnknown;
     static constexpr IID id{0x3B0C7E52, 0x91AD, 0x4F6E, {0xA7, 0x13, 0x5D, 0x28, 0xE4, 0x60, 0xBF, 0x9C}};
 
-    // Null when the window goes.
+    // Called with null when the window goes.
     virtual void set_host(control_host* host) = 0;
     // Called also without a window: on paper, or for a picture that is stored.
     virtual void paint(draw::painter& on, const draw::rectangle& area, const gui::look& look) = 0;

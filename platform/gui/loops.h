@@ -1,4 +1,5 @@
-// Lets the engine take part in the message loops in which a script's thread waits for the user.
+// Lets the engine that runs scripts take part in the message loops in which a script's thread waits for the
+// user.
 #pragma once
 
 #include <atomic>

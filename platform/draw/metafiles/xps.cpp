@@ -39,7 +39,7 @@ class reason {
     GError* error_ = nullptr;
 };
 
-// Returns null when the file is no XPS document.
+// Returns null when the file is no XPS document, and without libgxps.
 kept<GXPSFile> open_document(const std::string& path) {
     if (!gxps()) return nullptr;
     const kept<GFile> file(GXPS_CALL(g_file_new_for_path)(path.c_str()));

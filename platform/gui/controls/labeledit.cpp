@@ -14,7 +14,7 @@ namespace {
 
 struct running {
     WNDPROC usual = nullptr;
-    std::function<void(std::optional<std::u16string>)> tell;  // null: it has ended
+    std::function<void(std::optional<std::u16string>)> tell;  // null: the edit has ended
     std::u16string before;
     std::optional<std::u16string> taken;  // the latest text that was told
 };

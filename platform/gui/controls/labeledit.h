@@ -1,7 +1,7 @@
 // A small edit over a label, in which the user types another text. Return takes it, and so does going on to
 // another control or closing the window; Escape does not. A menu takes the text that stands there, and the
-// user types on. Of all other keys the parent hears first, as if they were pressed there, so that its program
-// can act on them, or lead on; the parent itself does nothing with them.
+// user types on. The parent's program hears of all other keys first, as if they were pressed in the parent,
+// and may act on them; the parent itself does nothing with them.
 #pragma once
 
 #include <functional>
@@ -24,6 +24,7 @@ void end_label_edit(HWND edit, bool take);
 HWND label_edit_in(HWND parent);  // null: no label is being edited there
 std::u16string label_text(HWND edit);
 
-void take_label(HWND edit);  // as in gui/typing.h; does nothing for other windows
+// takes the text that stands there, and the user types on; does nothing for other windows
+void take_label(HWND edit);
 
 }  // namespace gui

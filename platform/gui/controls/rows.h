@@ -83,7 +83,7 @@ class rows {
         chosen_ += chosen ? 1 : -1;
         return true;
     }
-    // The first chosen one from there on, or none.
+    // The first chosen row from the place `from` on, or none.
     std::size_t next_chosen(std::size_t from = 0) const {
         if (from >= size_ || !chosen_) return none;
         for (std::size_t number = block_of(from); number < blocks_.size(); ++number) {

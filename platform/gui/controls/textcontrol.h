@@ -37,7 +37,7 @@ class text_control : public control, public written_text {
         Place begin, end;
     };
 
-    // The selection lies between them.
+    // The selection lies between the anchor and the caret.
     virtual Place anchor() const = 0;
     virtual Place caret() const = 0;
     virtual bool is_secret() const { return false; }

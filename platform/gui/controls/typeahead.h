@@ -53,7 +53,7 @@ struct letter_search {
         std::int64_t row = -1;  // -1: none
         std::u16string text = {};
     } from = {};             // the row that was chosen before the letters
-    std::uint32_t last = 0;  // when the latest was pressed
+    std::uint32_t last = 0;  // when the latest letter was pressed
 };
 
 // The search of the calling thread. A new one begins when the last was in another field.

@@ -38,8 +38,8 @@ class dialog {
     // Only shows the dialog: the caller runs messages. False when it can't be shown.
     bool open();
 
-    // For pages that other code puts into its dialogs: controls that look as in these, and a hidden panel for
-    // them.
+    // For pages that other code puts into its dialogs: controls that look like those of a `dialog`, and a
+    // hidden panel for them.
     static HWND make_control(HWND parent, const char16_t* kind, std::uint32_t style, std::u16string_view text,
                              int id, std::uint32_t extended_style = 0);
     static HWND make_label(HWND parent, std::u16string_view text);
@@ -49,7 +49,7 @@ class dialog {
     static constexpr int margin = 12, gap = 8, row_height = 24, button_height = 28, least_button = 84,
                          list_height = 200;  // of a drop-down, with its open list
 
-    // The size is that of the inner area. One that can be resized gets no smaller than this.
+    // `inner` is the size without frame and title. A dialog that can be resized gets no smaller than this.
     dialog(HWND owner, std::u16string_view title, draw::size inner, bool resizable = false);
 
     HWND window() const { return window_; }
@@ -73,7 +73,7 @@ class dialog {
     static void place_line(HWND label, int labels, HWND field, const draw::rectangle& line);
     static std::u16string text_of(HWND control);
     static void fill(HWND drop_down, std::span<const std::u16string> texts, std::size_t chosen);
-    static int chosen_in(HWND drop_down);  // its row
+    static int chosen_in(HWND drop_down);  // the chosen row
     static void show(HWND control, bool shown) { ShowWindow(control, shown ? SW_SHOW : SW_HIDE); }
 
     // Moves the focus to the next control that takes keys, or to the one before.
@@ -93,7 +93,7 @@ class dialog {
     // Gets each key before the control does. True when the dialog has handled it.
     virtual bool press_key(HWND, std::uintptr_t) { return false; }
     virtual bool press_alt_key(std::uintptr_t) { return false; }
-    // Whether a letter leads to what underlines it only with Alt.
+    // Whether the Alt key is needed to choose a control by its underlined letter.
     virtual bool needs_alt() const { return true; }
     virtual void paint(draw::painter&) {}
     // Gets what `later` has posted.

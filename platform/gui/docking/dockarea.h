@@ -65,7 +65,7 @@ class dock_area final : public sheet_holder {
     // Where something that is dragged would go.
     struct target {
         dock_area* area = nullptr;        // null: nowhere in particular, so it floats
-        docking::node* group = nullptr;   // the root of the area, if `to` is a side of all
+        docking::node* group = nullptr;   // the root of the area, if `to` is a side of the whole area
         std::optional<docking::side> to;  // none: as another tab of the group
         std::size_t tab = 0;
         draw::rectangle shown;  // on the screen

@@ -55,7 +55,7 @@ void sheet_holder::activate(HWND sheet) {
     if (!can_activate(sheet)) return;
     const bool can_wait = sheet && shares_focus(mine().active) && !lies_in(sheet, mine().focus) &&
                           !is_ending(active_) && IsWindowVisible(active_);
-    if (can_wait && leaves_keys(sheet)) return;  // until the user pauses
+    if (can_wait && leaves_keys(sheet)) return;  // the sheet waits: the user is typing, or in another program
     if (!leave_text_for(sheet) || gone()) return;
     if (!can_activate(sheet)) return focus_active();
     const HWND old = active_;

@@ -18,7 +18,8 @@ class sheet_holder : public control {
 
     // Returns the area in the frame; a floating sheet stands in another one, in a window of its own.
     virtual sheet_holder* home() { return this; }
-    // The sheets that can be seen or would be with their tab, except those with one of these styles.
+    // The sheets that can be seen, or could be if their tab was chosen, except those with one of the styles
+    // in `without`.
     virtual std::vector<HWND> sheets(std::uint32_t without = 0) const = 0;
     virtual void forget(HWND sheet);  // the sheet ends
     virtual void go_on(HWND from, bool back) = 0;
@@ -38,8 +39,8 @@ class sheet_holder : public control {
   protected:
     // The sheet becomes the active one in place of another, which was maximised or not.
     virtual void bring_up(HWND sheet, HWND old, bool was_large) = 0;
-    virtual HWND successor(HWND sheet) const;  // the active one when this one goes; null: none
-    // Whether the active top-level window shows sheets of this area: one that is activated then gets the
+    virtual HWND successor(HWND sheet) const;  // the sheet that becomes active when this one goes; null: none
+    // Whether the active top-level window shows sheets of this area: a sheet that is activated then gets the
     // focus.
     virtual bool shares_focus(HWND active_top) const;
     const std::vector<HWND>& in_order() const { return in_order_; }

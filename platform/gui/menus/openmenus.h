@@ -64,7 +64,7 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     void stop_timer();
 
     HWND owner_;
-    std::shared_ptr<input_taker> below_;  // goes on when all is closed
+    std::shared_ptr<input_taker> below_;  // gets the input again when all menus are closed
     draw::rectangle opener_;              // a press there closes all
     std::shared_ptr<menu_bar> bar_;
     int bar_item_ = -1;

@@ -74,7 +74,7 @@ class combo_control final : public control, public letter_taker, public dropping
     int closed_height() const { return field_height() + 6; }
     draw::rectangle button_place() const;
     draw::rectangle text_place() const;
-    bool at_left() const;  // whether the button is there
+    bool at_left() const;  // whether the button is at the left
 
     void make_parts();
     styles list_styles() const;

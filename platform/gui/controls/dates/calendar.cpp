@@ -40,7 +40,8 @@ void calendar_control::ask_for_bold() {
                     answer.data()};
     const day asked = month_;
     notify_parent(what.hdr);
-    if (gone() || asked != month_ || answer.size() != bold_.size()) return;  // asked again meanwhile
+    // Drops an answer for other months: the parent was asked again meanwhile.
+    if (gone() || asked != month_ || answer.size() != bold_.size()) return;
     if (bold_ != answer) invalidate();
     bold_ = std::move(answer);
 }

@@ -109,7 +109,7 @@ class picker_control final : public control,
     std::unique_ptr<date_mask> typing_;
     struct letters_in_a_row {
         std::u16string letters;
-        int first = 0;  // the field that they began in
+        int first = 0;  // the field in which the letters began
         shr_datetime before{};
         bool is_over_all = false;   // all fields were marked when the first letter came
         date_mask::typed_row read;  // the letters as the mask reads them

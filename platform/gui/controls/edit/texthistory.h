@@ -1,5 +1,5 @@
 // The steps in which a text was changed, whatever kind of text it is: they can be taken back, one after the
-// other, and made again. What was selected before a step, or after it, is so again.
+// other, and made again. Either way the selection from that moment comes back, too.
 #pragma once
 
 #include <cstddef>

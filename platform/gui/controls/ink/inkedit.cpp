@@ -55,9 +55,10 @@ class ink_edit_control final : public edit_control {
     ink::sheet sheet_;
     pen_hold pen_;
     ink::taps taps_;
-    std::size_t read_ = 0;        // strokes at the beginning that are being read
-    std::size_t unreadable_ = 0;  // strokes there without text; they are read again with the next
-    std::uint32_t reading_ = 0;   // the number of the latest reading; results of earlier ones are dropped
+    std::size_t read_ = 0;  // strokes at the beginning that are being read
+    // strokes at the beginning that gave no text; they are read again with the next ones
+    std::size_t unreadable_ = 0;
+    std::uint32_t reading_ = 0;  // the number of the latest reading; results of earlier ones are dropped
     bool told_change_ = false;
 };
 

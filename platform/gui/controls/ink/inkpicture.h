@@ -47,7 +47,7 @@ std::span<const ink::stroke> strokes(HWND window);
 void show(HWND window, std::vector<ink::stroke>);
 void show_picture(HWND window, std::shared_ptr<const draw::picture>);  // null: none
 bool is_drawing(HWND window);
-bool has_selection(HWND window);  // Escape ends the selection
+bool has_selection(HWND window);  // whether ink is selected; the Escape key then ends the selection
 // Returns what the control shows, for files. It lasts until the next message.
 ink::view view(HWND window);
 

@@ -49,7 +49,7 @@ bool set(HWND window, int place, const item&);
 std::optional<item> at(HWND window, int place);
 
 // Chooses as a click does, also a tab that is disabled, hidden or chosen already. False when the parent
-// refuses.
+// refuses, or there is no such tab.
 bool choose(HWND window, int place);
 
 enum class side : unsigned char { top, bottom, left, right };

@@ -49,7 +49,7 @@ class tree_items {
     std::size_t place_of(int number) const;
     int neighbour(int number, int step) const;   // 0: there is none
     int level(int number) const;                 // 1 for those below item 0
-    bool contains(int outer, int number) const;  // or is the same item
+    bool contains(int outer, int number) const;  // also when both are the same item
     bool is_last(int number) const { return (*this)[(*this)[number].parent].children.back() == number; }
     // Returns the next item in a walk through all that lie below `top`, or 0 at its end.
     int next_in_walk(int number, int top) const;

@@ -66,7 +66,7 @@ struct item {
     std::u16string label;
     int picture = -1, selected_picture = -1;
     std::uint32_t state = 0;  // TVIS_ bits
-    bool children = false;    // shows a button before it has any
+    bool children = false;    // shows a button even before the item has children
     std::intptr_t data = 0;
 };
 
