@@ -56,8 +56,9 @@ class shown_menu {
 
 // Returns the items of the window's menu, each before those of the menu that it opens; null without a menu.
 std::deque<rtmen>* items_of(const FN_CTLDATA& window);
-// Updates an item before it is shown outside of its menu, as on a toolbar: sends the messages that opening
-// the menus above it would send, as their scripts set its state. Returns false when the item is destroyed.
+// Updates an item before it is shown outside of its menu, as on a toolbar. Sends the messages that opening
+// the menus above it would send: scripts set the item's state then. Returns false when the item or the window
+// is destroyed.
 bool bring_up_to_date(HWND owner, std::uint16_t command);
 
 // Called when an item of a menu bar has changed.

@@ -83,9 +83,9 @@ struct drop_place {
     bool begins_row = false;  // lines from `row` on must move
 };
 
-// Finds the line for a dropped toolbar. In the middle half of a line it joins that, behind a toolbar at the
-// same place; otherwise it gets a line of its own. `across` is the toolbar's middle and `along` its
-// beginning, both from the corner of this side's toolbars.
+// Finds the line for a dropped toolbar: the line whose middle half it is dropped on, if there is room, and
+// behind a toolbar that already lies there; otherwise a new line. `across` is the toolbar's middle and
+// `along` its beginning, both from the corner of this side's toolbars.
 drop_place find_place(const std::vector<ToolBarGroup*>& groups, const ToolBarGroup& dropped, bool upright,
                       int across, int along, int length) {
     constexpr int none = 1000;

@@ -72,8 +72,8 @@ bool stands_below(const rtmen* item, const rtmen& other) {
     return item;
 }
 
-// Connects a button that has an arrow with the buttons that it drops: those of the items below its own. It
-// shows one of them itself.
+// Connects a button that has an arrow with the buttons of the items in its menu. The button with the arrow
+// shows one of these items itself.
 void link_dropped(COB_THIS* session, std::vector<fn_toolitem>& buttons, fn_toolitem& button) {
     const rtmen& item = *menus::record_of(session, button.command);
     const visible_fields fields = menus::fields_of(session, item.object);

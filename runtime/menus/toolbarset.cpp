@@ -155,7 +155,8 @@ arrangement lay_out(ToolBarSet& set) {
     return made;
 }
 
-// Shows, moves or closes the window of one side's toolbars. Each step may run a script that closes it all.
+// Shows, moves or closes the window of one side's toolbars. Each step may run a script that destroys the
+// whole set.
 void place_dock(const kept_set& window, ToolBarSet& set, std::size_t side, const draw::rectangle& area) {
     if (area.empty()) {
         if (const HWND gone = std::exchange(set.docks[side], nullptr)) DestroyWindow(gone);

@@ -64,7 +64,7 @@ struct ToolBarBar {
     std::uint32_t users = 0;  // how many toolbars have this place
     bool visible = false;
     tool_side side = tool_side::top, previous_side = tool_side::top;
-    std::int32_t row = 0, offset = 0;  // pixels along the row
+    std::int32_t row = 0, offset = 0;  // `offset` counts pixels along the row
     std::u16string title;
     draw::rectangle floating;  // from the corner of the window's inner area
 };
@@ -76,17 +76,17 @@ struct tool_colours {
 
 struct ToolBarGroup {
     std::uint16_t id = 0;
-    std::uint16_t index = 0;  // from 0
+    std::uint16_t index = 0;  // counted from 0
     bool of_frame = false;
-    HWND owner = nullptr;  // the window whose menu it is made from
+    HWND owner = nullptr;  // the window whose menu the toolbar is made from
     ToolBarBar* bar = nullptr;
     bool active = false;  // false while another sheet's toolbar is shown in its place
-    bool is_new = true;   // it was just shown or placed, so bring_into_sight may move it
+    bool is_new = true;   // the toolbar was just shown or placed, so bring_into_sight may move it
     std::vector<fn_toolitem> items;
     std::optional<tool_colours> colours;
     draw::rectangle place;  // in the toolbar's window
     draw::rectangle more;   // the arrow for buttons that don't fit; these have an empty place
-    int end = 0;            // where it ends in its row, as laid out last
+    int end = 0;            // where the toolbar ends in its row, as laid out last
     HWND float_window = nullptr;
     // For hosts: clicked buttons stay down; only one of them can be down.
     bool stays_down = false, is_exclusive = false;
@@ -102,7 +102,7 @@ inline constexpr int around_control = 2;
 // The room that buttons with labels must have.
 struct tool_labels {
     static constexpr const char16_t* face = u"Tahoma";
-    static constexpr std::int32_t size = -8;  // in points
+    static constexpr std::int32_t size = -8;  // in points, since it is negative
 
     std::shared_ptr<const draw::font> font;  // null until labels are shown
     std::u16string text = u"123456789";
@@ -165,13 +165,14 @@ struct ToolBarSet {
     ToolBarGroup* find(std::uint16_t id);
     ToolBarGroup* find(HWND owner, std::uint16_t index);
     ToolBarGroup* group_with(std::uint16_t command);
-    const rtmen* menu_item(std::uint16_t command) const;  // null for a host
-    // Returns the window of its side, or its own while it floats; null when that has not been made.
+    const rtmen* menu_item(std::uint16_t command) const;  // returns null for a host's toolbars
+    // Returns the window that shows the toolbar: that of its side, or its own while it floats. Null when
+    // there is none yet.
     HWND window_of(const ToolBarGroup& group) const;
     // Return the visible toolbars in a window or at a side, in the order in which they were made.
     std::vector<ToolBarGroup*> shown_in(HWND bar);
     std::vector<ToolBarGroup*> shown_on(tool_side side);
-    // Returns the row after all other toolbars on that side, even those without buttons.
+    // Returns the row after all other visible toolbars on that side, even those without buttons.
     int new_row(tool_side side, const ToolBarGroup& of) const;
 
     const std::shared_ptr<const int> lives = std::make_shared<int>();  // expires with the set
@@ -202,13 +203,13 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
 // Places the buttons in lines of this width, and returns their size. Width 0 means six in a line.
 draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, int width, bool mirrored);
 
-// Whether the window's toolbars are in its frame: those of sheets are, unless a docked one wants its own.
+// Whether the window's toolbars stand in its frame. Those of sheets do, but a docked sheet may keep its own.
 bool uses_frame(const FN_CTLDATA& window);
 // Returns null for a window without toolbars.
 ToolBarSet* set_of(FN_CTLDATA& window);
 ToolBarSet* provide_set(FN_CTLDATA& window);
 ToolBarSet* set_of_bar(HWND bar);
-void make_toolbars(FN_CTLDATA& window);  // from its present menu
+void make_toolbars(FN_CTLDATA& window);  // from the window's present menu
 void remove_toolbars(FN_CTLDATA& window);
 void retitle(ToolBarSet& set, bool of_frame);  // sets the titles that the application's object has
 void item_changed(COB_THIS* session, const rtmen& item, attribute changed);

@@ -213,7 +213,7 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
                 tell_window(*set, bar_code::help, static_cast<std::uint16_t>(help), bar);
                 return 0;
             }
-            // The command is an item that a button has dropped down.
+            // Passes on items that a button has dropped down, but not those of the context menu.
             if (const auto command = static_cast<std::uint16_t>(wparam); !command || set->menu_item(command))
                 return SendMessageW(set->notified, message, wparam, lparam);
             break;

@@ -195,7 +195,7 @@ com::reference<ITypeInfo> registered_type(const CLSID& id) {
     com::reference<ITypeInfo> type;
     if (find_library(id, library) == automation::outcome::ok &&
         FAILED(library->GetTypeInfoOfGuid(id, type.receive())))
-        (void)library->GetTypeInfo(0, type.receive());  // then the library's first type describes the class
+        (void)library->GetTypeInfo(0, type.receive());  // without a type of that id, the first one counts
     return type;
 }
 

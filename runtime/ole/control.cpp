@@ -467,7 +467,7 @@ void control::take_news() {
     tell_news();
     // A new link whose file is missing: the user may choose another one.
     if (std::exchange(lacks_source_, false) && settings_.link_update == 0 && IsWindow(site_->window()))
-        (void)check_link();  // which has told the user
+        (void)check_link();  // tells the user itself
 }
 
 void control::take_saved() {

@@ -96,7 +96,7 @@ bool control::takes_key(const MSG& key) {
 void control::run_command(std::uint16_t number) {
     const auto self = shared_from_this();
     const auto object = object_;
-    if (work_) (void)guarded([&] { object->in_place()->command(number); });  // after a crash it has not run
+    if (work_) (void)guarded([&] { object->in_place()->command(number); });  // crashes are ignored
 }
 
 bool control::is_work_at(draw::point place) const {

@@ -28,7 +28,7 @@ static std::u16string decoded(std::string_view bytes) {
 }
 
 std::string data_format::from_object(std::string bytes) const {
-    constexpr std::size_t file_header = 14;  // of a bitmap in a file
+    constexpr std::size_t file_header = 14;  // the bytes before a bitmap in a file
     if (number_ == ansi_text) return shr::to_ansi_replacing(decoded(bytes));
     if (number_ == bare_bitmap) return bytes.substr(std::min(bytes.size(), file_header));
     if (number_ != text) return bytes;

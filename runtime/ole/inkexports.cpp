@@ -21,7 +21,7 @@ constexpr ole_ink_place no_place{-1, 0};
 
 struct ink_places {
     std::weak_ptr<embed::held_object> object;      // the object that the user draws on
-    embed::control_object* live = nullptr;         // the same object
+    embed::control_object* live = nullptr;         // `object`, cast to its own class
     std::unique_ptr<embed::control_object> other;  // draws all other places
     ole_ink_place shown = no_place;
     bool is_enabled = true;

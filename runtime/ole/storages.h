@@ -42,11 +42,11 @@ class storage {
              bool replaces = false);
     // Makes a storage without a file.
     int open_temporary();
-    int save();    // -1: it is closed
+    int save();    // -1: the storage is closed
     int close();   // saves first
     void leave();  // closes all within it, without saving
-    // Continues in a copy of that name. -2: bad name; -3: the other storage is closed; -4: the name exists;
-    // -6: not writable.
+    // Continues in a copy of that name. -1: closed; -2: bad name; -3: the other storage is closed; -4: the
+    // name exists; -6: not writable.
     int save_as(std::u16string_view name, storage* within);
     void hold() { ++references_; }  // keeps the storage until `release`
     // Releases a reference. Returns false when something still needs the storage.
@@ -112,8 +112,8 @@ class stream {
   public:
     ~stream() { close(); }
 
-    // -1: does not exist; -2: exists, but must be new; -3: already open; -4: the storage is closed; -5: in
-    // use or not writable; -6: bad name.
+    // -1: does not exist; -2: exists, but must be new; -3: already open; -4: the storage is closed; -5: a
+    // folder, in use or not writable; -6: bad name.
     int open(storage& in, std::u16string_view name, access how, bool must_be_new = false);
     int close();  // -1 when the stream is closed, also below
     int read(std::span<char> room, std::size_t& count);

@@ -119,7 +119,7 @@ std::uint16_t reflection::find_routine_by_types(COB_THIS* session, OB_RUNTIME_CL
                                                 std::u16string_view types) {
     reflection::argument_types_given arguments(session, {its_class->group, its_class->record});
     for (bool is_more = !types.empty(); is_more;) {
-        // Bounds have commas, too.
+        // Commas within brackets belong to the bounds.
         std::size_t end = 0;
         for (bool is_inside = false; end < types.size() && (is_inside || types[end] != u','); ++end)
             is_inside = types[end] == u'[' || (is_inside && types[end] != u']');

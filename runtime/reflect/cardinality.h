@@ -35,8 +35,8 @@ class OVVariableCardinalityDefLocal final
     OVRESULT GetUpperBound(std::int32_t dimension, std::int32_t* bound) override;
     OVRESULT UpperBound(std::int32_t* count) override;
 
-    // Returns the bounds that scripts see, counted from 0; null for none. An unbounded array has one
-    // definition for 0 and 1, which is set back to the bounds 0 and 0 each time.
+    // Returns the bounds that scripts see, counted from 0; null when there are none. An unbounded array has
+    // one definition for 0 and 1, which is set back to the bounds 0 and 0 each time.
     OVArrayBoundsLocal* bounds_at(std::int32_t index);
 
   private:

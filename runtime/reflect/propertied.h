@@ -42,7 +42,7 @@ class propertied : public Base {
     using Base::Base;
     ~propertied() = default;
 
-    // Null for none. Only asked while the session is open.
+    // Null when there are no properties. Only asked while the session is open.
     virtual const OB_PROPERTY_LIST* properties() const = 0;
 
   private:

@@ -12,7 +12,7 @@
 
 namespace reflection {
 
-// The definition of the object whose function runs; null for none.
+// Returns the definition of the object whose function runs; null when it has none.
 template <typename Interface>
 Interface* called_on(COB_THIS* session) {
     return dynamic_cast<Interface*>(QuillonLevelObject::fromInstance(session, session->current_object));

@@ -20,7 +20,7 @@ class session_link {
     session_link& operator=(const session_link&) = delete;
     explicit operator bool() const { return runtime() != nullptr; }
 
-    // Null when its run has ended.
+    // Null when the runtime's run has ended.
     COB_THIS* runtime() const { return known_ ? known_->runtime() : nullptr; }
     OVSession* definitions() const { return known_.get(); }
     OVISession* session() const { return session_.get(); }

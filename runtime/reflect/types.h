@@ -128,7 +128,7 @@ class OVEnumerationDefinitionLocal final
     OVRESULT GetItemValue(std::uint32_t number, std::uint32_t* value) override;
     OVRESULT GetItemName(std::uint32_t number, OVIString** name) override;
     OVRESULT EnumUpperBound(std::uint32_t* count) override;
-    // Null for none.
+    // Null when there is no item with this number.
     OVEnumerationItemDefinitionLocal* item_at(std::uint32_t number) const;
 
   private:

@@ -7,8 +7,8 @@
 //                    [&](HWND control) { return call<entry::RTC_Scroll>(control, lines); });
 //     }
 //
-// With a null argument the result is null. Without a control, and when the operation fails, it is the usual
-// failure; but some functions return 0 for a window that the library doesn't know.
+// With a null argument the result is null. Without a control, and when the operation fails, it is the number
+// that ask() gets for this, here -1. Some functions return 0 for a window that the library doesn't know.
 #pragma once
 
 #include "app/records/controldata.h"

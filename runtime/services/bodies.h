@@ -13,7 +13,8 @@ namespace services {
 std::optional<shr::encoding> read_encoding(sysfunc::arguments& given, shr::encoding usual);
 
 // Returns the bytes of a blob, which stay the argument's, or a text encoded into `room`: as the argument
-// behind it says, else in UTF-8. Returns nothing for a text that the encoding can't hold.
+// behind it says, else in UTF-8. Returns nothing for an unknown encoding, and for one that can't hold the
+// text.
 std::optional<std::string_view> read_body(sysfunc::arguments& given, std::string& room);
 
 // Stores the bytes in the variable that is the next argument. The argument behind it may tell a text's

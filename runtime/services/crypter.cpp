@@ -71,7 +71,8 @@ OV_EXPORT std::uint32_t fnCrypterObjectAsymmetricDecrypt(COB_THIS* session, std:
 OV_EXPORT std::uint32_t fnCrypterObjectAsymmetricSign(COB_THIS* session, std::uint32_t count) {
     return run(session, count, shr::crypt::sign);
 }
-// Takes data, key and signature. Gives 1 when the key's owner has signed the data, else 0.
+// Takes data, key and signature. Gives 1 when the key's owner has signed the data, 0 when the signature is
+// wrong.
 OV_EXPORT std::uint32_t fnCrypterObjectAsymmetricVerifySign(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const auto kind = static_cast<shr::crypt::key_kind>(given.enumerated());

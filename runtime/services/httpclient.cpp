@@ -68,7 +68,7 @@ OV_EXPORT std::uint32_t fnPostDataEnd(COB_THIS* session, std::uint32_t) {
     return give_success(session, send(session, *own, {u"POST", posted->url, {}, &posted->body}));
 }
 
-// Reads the next bytes of the last response's body. Gives 1, or 0 when there are no more.
+// Reads the next bytes of the last response's body. Gives 1, 0 when there are no more, or -1 after a failure.
 OV_EXPORT std::uint32_t fnReadData(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const variable target = given.reference();

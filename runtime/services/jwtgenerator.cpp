@@ -104,7 +104,7 @@ std::optional<std::int32_t> read_long(const json::document& from, json::item whi
 struct signature_kind {
     std::string_view name;
     shr::crypt::hash hash;
-    std::optional<shr::crypt::key_kind> keys = {};  // none: a secret that both sides know
+    std::optional<shr::crypt::key_kind> keys = {};  // none when both sides share a secret
 };
 // In the order of the enumeration `tokenalgorithm`.
 constexpr signature_kind signature_kinds[] = {{"HS256", shr::crypt::hash::sha256},

@@ -34,7 +34,7 @@ struct setting {
     std::uint32_t field;
     std::u16string_view name;
     enum class kind : unsigned char { text, number, secret } is;
-    bool of_client = false;              // only qxsync has it, which runs a program
+    bool of_client = false;              // only the class qxsync has this setting
     std::uint32_t nothing = UINT32_MAX;  // a number in the registry that leaves the field as it is
 };
 constexpr setting settings[]{
@@ -59,7 +59,7 @@ constexpr setting settings[]{
     {client::text24, u"text24", setting::kind::text, true},
 };
 
-struct sync_part {};  // an object without one does nothing
+struct sync_part {};  // the functions of an object without this part do nothing
 
 // One call of a function. After a failure, the object's error text tells the reason.
 class sync_call {

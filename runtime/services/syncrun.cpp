@@ -86,7 +86,7 @@ struct sync_run::messages {
     std::deque<std::string> lines;
     bool is_left = false;  // the session takes no more lines
     std::string last_error;
-    bool has_ended = false;  // the program, and all its output has been read
+    bool has_ended = false;  // the program has ended, and all its output has been read
 
     void read() {
         struct part {

@@ -32,7 +32,7 @@ class sync_run {
 
     // Returns the program's exit status; -1 when it did not start, or was ended before it told one.
     int run(const request& wanted);
-    // Called by scripts of its events.
+    // Called by scripts of the run's events.
     void cancel();
     // Whether the last event wants another run. Waits before for `pause` milliseconds, handling messages.
     [[nodiscard]] bool runs_again(std::uint32_t pause);

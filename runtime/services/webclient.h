@@ -15,8 +15,8 @@ std::optional<std::string> body_of(const shr::http::response& answer);
 
 struct web_client {
     shr::http::client http;
-    std::u16string headers;  // for each request
-    std::u16string token;    // for each request; empty for none
+    std::u16string headers;  // sent with each request
+    std::u16string token;    // sent with each request, unless it is empty
     std::uint64_t read = 0;  // bytes of the response's body that ReadData has given
 
     struct posting {

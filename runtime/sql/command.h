@@ -48,7 +48,8 @@ class command {
     [[nodiscard]] bool take_counted_values(rtdb_transaction& over, input_list inputs);
     [[nodiscard]] bool preview(rtdb_transaction& over) const;
 
-    // Returns the text with its parameters written into it, except for the first `kept` ones.
+    // Returns the text with its parameters written into it, except for the first `kept` ones. Returns nothing
+    // when the text has more or fewer markers than parameters.
     std::optional<std::u16string> with_literals(const shr::db::connection& connection,
                                                 std::size_t kept) const;
     // Lets the events see another text than the database does.

@@ -24,7 +24,7 @@ struct databases {
 };
 
 inline databases* databases_of(const COB_THIS* session) { return session->attached->find<databases>(); }
-// Returns a copy of the list, which scripts can't change.
+// Returns a list of the records that are connected now. Scripts can't change this list.
 std::vector<transaction> connected_records(const COB_THIS* session);
 
 }  // namespace sql

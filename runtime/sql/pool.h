@@ -44,7 +44,7 @@ class pool : public std::enable_shared_from_this<pool> {
     std::condition_variable has_place_;
     std::list<entry> idle_;
     std::size_t in_use_ = 0;
-    std::size_t leaving_ = 0;  // of those in use: being disconnected
+    std::size_t leaving_ = 0;  // connections in use that are being disconnected
 };
 
 }  // namespace sql

@@ -33,7 +33,7 @@ class into_list {
 
   private:
     struct target {
-        ot_refpak *variable, *indicator;  // null for none
+        ot_refpak *variable, *indicator;  // null when there is none
         std::uint16_t type;
         value_record value;
     };

@@ -50,7 +50,7 @@ std::int32_t rtdb_executeimmed(COB_THIS* session, const char16_t* text, OB_OBJEC
     return over.answer;
 }
 
-// Only keeps the text: the database gets it when it is executed.
+// Keeps the text. The database gets it when it is executed.
 std::int32_t rtdb_prepare(COB_THIS* session, OB_OBJECT* staging_area, const char16_t* text,
                           OB_OBJECT* transaction) {
     using field = system_type::dynamicstagingarea::field;

@@ -64,7 +64,8 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
     record->errors_before = engine::errors_on_their_way(session);
 }
 
-// Returns the message when the object is connected, or isn't, against the caller's wish; 0 when all is well.
+// Returns the error when the object is connected and the caller doesn't want that, or the other way round; 0
+// when all is well.
 std::uint32_t complaint(COB_THIS* session, const rtdb_transaction* record, bool wants_record) {
     if (bool(record) == wants_record) return 0;
     if (record) return error::already_connected;
@@ -331,7 +332,7 @@ const object_backing& transactions() {
             if (!record || (record->connection && stays_for_host(*record, sql::ending::left_behind))) return;
             record->object = nullptr;
             if (record->connection)
-                (void)disconnect(*record, sql::ending::left_behind);  // which reports lost work
+                (void)disconnect(*record, sql::ending::left_behind);  // reports lost work itself
             std::erase_if(databases_of(session)->records,
                           [record](auto& each) { return each.get() == record; });
         }
@@ -351,7 +352,8 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     }
     const bool has_others = leaves && connection->has_others();
     outcome ended = keeps ? connection->commit() : connection->rollback();
-    if (has_others && (!keeps || !ended)) connection->lose_work();  // so that their next statements fail
+    // The next statements of the others must fail.
+    if (has_others && (!keeps || !ended)) connection->lose_work();
     record.cursors.clear();
     if (keeps && !ended && has_begun && why == ending::left_behind) {
         tell_lost_work(record.session, ended);
@@ -441,7 +443,8 @@ void sql::halt(COB_THIS* session) {
 void sql::served_call::end(bool has_failed) {
     has_failed = has_failed || has_error(session_) || session_->run->is_given_up;
     server_host::record* const host = server_host::nearest<server_host::record>(session_);
-    if (host && session_->call_stack_list) return;  // the component's first call decides
+    // An inner call: the outermost one tells the host of failures.
+    if (host && session_->call_stack_list) return;
     if (host) host->end_call(has_failed);
     if (has_failed && rt_in_server_component(session_) && !host->is_in_transaction)
         end_all(session_, ending::rollback);
@@ -503,7 +506,7 @@ void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
     for (const sql::transaction& each : sql::connected_records(session))
-        if (each->connection) (void)disconnect(*each, sql::ending::left_behind);  // which reports lost work
+        if (each->connection) (void)disconnect(*each, sql::ending::left_behind);  // reports lost work itself
     for (const sql::transaction& each : std::exchange(all->records, {})) each->object = nullptr;
     std::shared_ptr<sql::pool> pool;
     {

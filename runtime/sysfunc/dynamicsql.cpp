@@ -12,7 +12,7 @@ namespace {
 // The description area and the index, with which every method begins.
 struct asked_place {
     OB_OBJECT* area = nullptr;
-    std::int32_t place;  // from 0
+    std::int32_t place;  // counted from 0
     bool is_null;
 
     asked_place(COB_THIS* session, arguments& given) : place(given.int_number() - 1) {

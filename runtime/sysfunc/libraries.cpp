@@ -29,7 +29,7 @@ constexpr objmgr::name_equal same;
 
 struct gridlet_source {
     std::u16string library, name, syntax;
-    const char16_t* comment;  // null for none
+    const char16_t* comment;  // null when there is none
 };
 
 const entry_kind* numbered_kind(int number) {

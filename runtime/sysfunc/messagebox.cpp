@@ -121,8 +121,8 @@ std::uint32_t side_of_text(COB_THIS* session) {
     return reads_left ? MB_RIGHT | MB_RTLREADING : 0;
 }
 
-// Returns the number of the button that was pressed, from 1. If the box closes by itself, such as with the
-// session, no button counts as pressed: -1.
+// Returns the number of the button that was pressed, from 1; -1 when the box can't open now, or closes by
+// itself, such as with the session.
 std::int16_t ask(COB_THIS* session, std::u16string_view title, const std::u16string& text,
                  std::uint32_t style, std::size_t usual) {
     const only_question question(session);

@@ -1,5 +1,5 @@
 // The registry for scripts. A key's path begins with the name of a root, or with a beginning of that name.
-// All functions answer 1, or -1 and leave their variable as it was.
+// All functions answer 1, null for a null argument, or -1 and leave their variable as it was.
 #include "sysfunc/registry.h"
 
 #include "objmgr/arrays.h"

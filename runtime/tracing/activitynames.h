@@ -17,7 +17,7 @@ class activity_names {
   public:
     // For the session's own activities. The session must outlive this object.
     explicit activity_names(COB_THIS* session) : runtime_(session), has_own_numbers_(true) {}
-    // For a trace. Returns null when a library is missing.
+    // For a trace. Returns null when a library is missing or can't be opened.
     static std::unique_ptr<activity_names> of_trace(COB_THIS* asking, trace_reader& trace,
                                                     std::u16string_view path);
     ~activity_names();

@@ -71,7 +71,8 @@ bool same_objects(COB_THIS* session, const value_record& a, const value_record& 
     return ot_is_struct_eq(session, left, right, null);
 }
 
-// Whether two values can be compared at all: of one simple type, both enumerated, or both objects.
+// Whether two values can be compared at all: two arrays, two values of one simple type, two enumerated ones,
+// two structures or two other objects.
 bool are_alike(const value_record& a, const value_record& b) {
     if (a.is_array() != b.is_array()) return false;
     if (a.is_array()) return true;

@@ -50,8 +50,8 @@ class answer {
 void keep_answer(const kept_control& window, std::unique_ptr<answer> given);
 void give_answer(const kept_control& window);
 
-// Makes the area for a frame's sheets, unless its object declares one, and the help line. Returns false when
-// a script has closed the frame.
+// Makes the area for a frame's sheets, unless its object declares one, and the help line of a frame that has
+// one. Returns false when a script has closed the frame.
 bool make_frame_parts(FN_CTLDATA& frame);
 
 }  // namespace windows

@@ -20,7 +20,7 @@ struct steps {
 // Attached to a window that is too large for the screen: how far its visible controls reach.
 struct cut_contents {
     draw::size all;
-    HWND status_bar = nullptr;  // it isn't scrolled, and covers the others
+    HWND status_bar = nullptr;  // stays in place, and covers the controls behind it
     std::int32_t range(bool across, std::int32_t room) const {
         constexpr std::int32_t margin = 8;
         const std::int32_t length = across ? all.width : all.height;

@@ -121,7 +121,7 @@ void windows::close_with_opened(FN_CTLDATA& record) {
     if (record.as_window->closing) return;
     const kept_control window(&record);
     const HWND handle = record.window;
-    (void)windows::end_work(handle);  // it closes even if a document refuses
+    (void)windows::end_work(handle);  // the window closes even if a document refuses
     if (!window || std::exchange(window->as_window->closing, true)) return;
     app::fire(handle, 0, 0, ovm_close);
     if (!window) return;

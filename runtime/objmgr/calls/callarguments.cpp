@@ -75,8 +75,8 @@ class converter {
         return packet_target(session_, *slot_.value.pointer<ot_refpak>());
     }
 
-    // Replaces the packet by its variable's value, which lends its data. The value of a field is copied,
-    // since the packet may be the last to hold the field's object.
+    // Replaces a reference packet by the value of its variable, which lends the data. The value of a field is
+    // copied, since the packet may be the last to hold the field's object.
     void fetch(const value_record& variable) {
         expr_stack_slot packet = slot_;
         const bool is_field = packet.value.pointer<ot_refpak>()->kind != refpak_variable;
@@ -134,7 +134,7 @@ class converter {
         if (value.type == wanted_.type && !is_class_type(value.type) && !value.is_array() &&
             !wanted_.is_array)
             return true;
-        // An any that has not been given a value yet.
+        // A value of type any that was never set fits no array and no class.
         if (value.is_any() && !value.is_null() && (wanted_.is_array || is_class_type(wanted_.type)))
             return false;
         if (value.is_null() || wanted_.type == type_any || is_same(&value)) return is_assignable();
@@ -205,7 +205,7 @@ bool objmgr::prepare_arguments(COB_THIS* session, const ob_called_routine& routi
     const ob_prototype& prototype = routine.prototype();
     std::uint32_t parameters = prototype.argument_count();
     const ob_prototype_argument* wanted = arguments_of(routine.group, prototype);
-    // A list of any length stands last, and may be empty.
+    // A parameter for a list of any length stands last, and the list may be empty.
     std::uint32_t single =
         parameters && wanted[parameters - 1].mode() == pass_variable ? parameters - 1 : parameters;
     if (count < single || (count > single && single == parameters)) return false;

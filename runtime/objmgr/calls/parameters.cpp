@@ -86,8 +86,8 @@ void take_in_place(COB_THIS* session, const value_record& declared, expr_stack_s
     slot.flags = expr_stack_slot::variable | (is_lent ? slot.flags & expr_stack_slot::shares_value : 0);
 }
 
-// Assigns the argument to a new variable in its slot, which `declare` makes. Meanwhile an operand above the
-// routine's keeps the value.
+// `declare` makes a new variable in the argument's slot, which gets the converted value. Meanwhile the given
+// value lies in an operand above those of the routine.
 template <typename Declare>
 std::uint32_t take_converted(COB_THIS* session, expr_stack_slot& slot, std::uint16_t group_id,
                              Declare declare) {

@@ -20,8 +20,8 @@ using namespace objmgr;
 
 namespace {
 
-// Whether the native stack has room for a call. The reserve is for reporting and handling the error that it
-// is full; calls on the way may use half of it.
+// Whether the native stack has room for a call. A reserve is kept for reporting and handling a full stack:
+// calls that are made for this may use half of it.
 bool has_native_room(COB_THIS* session) {
     constexpr std::size_t reserve = 256 * 1024;
     std::size_t room = win::stack_room();
@@ -259,7 +259,7 @@ static bool has_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, 
     return routine && routine.prototype().kind() > routine_global_reference;
 }
 
-// Remembers the result in the class for all threads, since classes don't change while a program runs.
+// Outside of development, classes don't change, so the result is cached in the class for all threads.
 bool objmgr::finds_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
     const bool runs = has_event(session, runtime_class, slot);
     if (!session->development_env && !session->native_code_app &&

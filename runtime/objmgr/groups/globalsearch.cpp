@@ -26,7 +26,7 @@ namespace {
 
 struct declaration {
     ob_index id = no_index;
-    std::uint16_t type = no_class;  // class of a function, system class of a class
+    std::uint16_t type = no_class;  // for a function its class, for a class its system class
     std::uint16_t group_id = no_index;
     bool unusable = false;  // there is an entry of that name, but it can't be loaded
 
@@ -93,7 +93,8 @@ declaration search_entry(COB_THIS* session, ob_liblist_entry* library, const std
 }
 
 // Finds the entry that declares a global name. Skips applications, which are searched on their own, Gridlets
-// and extensions with "d", which declare nothing, and the runtime's own library, which was searched before.
+// and entries whose extension begins with "d", which declare nothing, and the runtime's own library, which
+// was searched before.
 std::u16string find_declaring_entry(COB_THIS* session, ob_liblist_entry* library, const char16_t* name) {
     if (std::size_t size; shr_lib_registered_entry(library->name, typedef_entry_name, &size)) return {};
     return find_entry(session, library, name, [](std::u16string_view each) {

@@ -19,7 +19,7 @@ bool is_known_type(std::uint16_t type) { return is_class_type(type) || type < si
 // Whether no chain of indexes runs in a circle. Each step is the next index; one beyond the last ends the
 // chain.
 bool all_ways_end(const std::vector<std::uint32_t>& steps) {
-    std::vector<std::uint32_t> walked(steps.size());  // the walk that came through here, from 1
+    std::vector<std::uint32_t> walked(steps.size());  // for each index the walk that came through it, from 1
     for (std::uint32_t start = 0; start < steps.size(); ++start) {
         std::uint32_t place = start;
         for (; place < steps.size() && !walked[place]; place = steps[place]) walked[place] = start + 1;

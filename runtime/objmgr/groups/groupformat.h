@@ -31,8 +31,8 @@ inline constexpr std::uint32_t oldest_group_version = 0x10000;
 // Checks a group of which only the global symbols were read.
 [[nodiscard]] bool check_global_symbols(const ob_group* group);
 
-// The state, at the time of compiling, of a class in another entry: of the nearest ancestor there that a
-// class of this group has, or of a class that this group uses.
+// How a class in another entry was when this group was compiled. The class is either the nearest ancestor
+// that a class of this group has in another entry, or one that this group uses.
 struct class_inheritance {
     std::uint64_t digest;
     // For a main class that is used, its global symbol, from 1; for all others, the type's id in this group.

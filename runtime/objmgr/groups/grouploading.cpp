@@ -145,7 +145,8 @@ bool OB_GroupLoader::link(COB_THIS* session, OB_GroupReference& wanted, std::uin
 }
 
 // Reads and links the group as far as the session needs it, and enters it there. The caller holds the
-// reference, which has no group when the one that was read can't be used; the result is group_ok then, too.
+// reference. When a group was read but can't be used, the result is group_ok all the same, and the reference
+// has no group.
 std::uint32_t OB_GroupLoader::load(COB_THIS* session, OB_GroupReference& wanted, std::uint32_t lock_state,
                                    bool full) {
     bool symbols_only = session->run_mode == mode_symbols && !full;

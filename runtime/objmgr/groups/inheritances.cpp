@@ -81,7 +81,7 @@ const foreign_declaration* declaration_of(const ob_group* group, std::uint16_t i
     return each->id ? each : nullptr;
 }
 
-constexpr unsigned through_symbol = 1;  // ob_lookup_entry::reference_kind
+constexpr unsigned through_symbol = 1;  // a value of ob_lookup_entry::reference_kind()
 
 // Returns the global symbol of the main class in the entry that declares the class; 65535 in a damaged group.
 std::uint32_t symbol_of(ob_group* group, const class_inheritance& use) {
@@ -122,7 +122,7 @@ bool fits(COB_THIS* session, const ob_group* group, const class_inheritance& use
     return now.members == use.digest && fits_declaration(group, use.class_id, now.kind, now.bounds);
 }
 
-// Updates the id of a type in another entry, whose new version may have given it to another type.
+// Updates the id of a type in another entry, whose new version may have given that id to another.
 void renumber(COB_THIS* session, const class_place& named, ob_group* there) {
     std::uint16_t& number = named.record()->header->item_count;
     const ob_class_id found = ob_type_reference(session, there, plain_type_name(named).data());

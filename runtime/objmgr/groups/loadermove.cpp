@@ -106,7 +106,7 @@ void loader_move::finish(OB_GroupLoader& loader) {
         std::exchange(session_->group_table[each->id].reference, each)->releaseGroup(session_);
     if (old_) old_->Release();
 
-    // Groups that no other loader has hold their links themselves again.
+    // A group that is no longer shared with another loader keeps its links itself again.
     std::lock_guard lock(loader.lock_);
     for (OB_GroupReference* each : shared_) {
         ob_group* group = each->group;

@@ -106,7 +106,8 @@ inline bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
     }
 }
 
-// Returns false when memory runs out or the former array can't be freed here; the value is valid in any case.
+// Copies an array to a value that has one. Returns false when plain copying can't do it; the value is valid
+// in any case.
 bool take_array(COB_THIS* session, value_record& to, const value_record& from) {
     auto *former = to.pointer<ob_array>(), *array = from.pointer<ob_array>();
     if (!former || !array || to.is_null() || from.is_null()) return false;

@@ -240,7 +240,7 @@ ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) 
                 top = top->next_ending;
                 continue;
             }
-            (void)begin_end(owner, top);  // it ends for want of holders, so a failure is ignored
+            (void)begin_end(owner, top);  // the object ends for want of holders, so a failure is ignored
         }
         ob_ending_objects ended = release_fields(owner, top);
         if (ended.first) {

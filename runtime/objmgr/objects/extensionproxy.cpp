@@ -76,7 +76,7 @@ ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class
         return status::out_of_memory;
     }
     tell_life(activity::object_create, moment::entry, made);
-    // Counted as in use, since making the structures in its fields may start a collection.
+    // The proxy counts as in use, since making the structures in its fields may start a collection.
     ++made->on_stack.frames;
     ob_group* outer = std::exchange(session->current_group, its_class->group);
     for (std::uint32_t i = 0; i < made->field_count_; ++i)

@@ -227,8 +227,8 @@ bool can_end_later(COB_THIS* session, const ob_array& array) {
            objmgr::come_and_go_unseen(session, array.structure);
 }
 
-// Moves the target's items to their places in the source array. Those that the target has already are
-// exchanged with the items there, and those of the coming rounds move down.
+// For a target array that is assigned to the source array after the rounds. So the items are moved within the
+// source array, and those that the target has already are exchanged with the items at their places.
 class passage {
   public:
     passage(COB_THIS* session, const item_rounds& rounds)
@@ -276,7 +276,7 @@ class passage {
         const std::uint32_t first = target_ < source_ ? target_ : std::min(passed_by_, size_);
         return can_move(from(), 0, target_) && can_move(from(), first, from().size() - first);
     }
-    // Collects the lost objects. Returns false when one might end, or when there are too many.
+    // Collects the lost objects. Returns false when an object might end, or when there are too many.
     bool find_lost() {
         const value_record item{0, from().item_flags, from().item_type};
         if (!values::refers_to_object(item) && from().item_type != type_any) return true;
@@ -309,8 +309,8 @@ class passage {
     COB_THIS* session_;
     const item_rounds& rounds_;
     std::uint32_t targets_;                      // the number of places that get an item
-    std::uint32_t source_ = 0, target_ = 0;      // the lowest indexes
-    std::uint32_t passed_by_ = none, size_ = 0;  // the index passed by, the final size
+    std::uint32_t source_ = 0, target_ = 0;      // the lowest indexes that the rounds use
+    std::uint32_t passed_by_ = none, size_ = 0;  // the index that the rounds pass by, and the final size
     lost_objects lost_;
 };
 
@@ -341,7 +341,7 @@ std::uint32_t values::assign_items(COB_THIS* session, const item_watcher& watche
     return is_unseen && objmgr::can_take_items(to, from) ? assign_each(session, watcher, rounds) : 0;
 }
 
-// Whether no round uses the target of another one, and only one of the targets holds objects.
+// Whether no round uses the target of another one, and at most one of the targets holds objects.
 static bool are_apart(std::span<const item_rounds> all) {
     int with_objects = 0;
     for (const item_rounds& each : all) {

@@ -48,9 +48,9 @@ ob_array* values::lend_items(COB_THIS* session, ob_array& lender) {
     return borrower;
 }
 
-// Lends the items of a bounded array to an unbounded one. The items lie in one row, and each block of the
-// unbounded array is the part of the row with its items. So that array has no room of its own, and only its
-// descriptor is freed, behind which the table of the blocks stands.
+// Lends the items of a bounded array to an unbounded one. The items lie in one row, whose parts serve as the
+// blocks of the unbounded array. That array has no room of its own: only its descriptor is freed, with the
+// table of the blocks behind it.
 ob_array* values::show_unbounded(COB_THIS* session, ob_array& bounded) {
     if (!bounded.structure) learn_structure(session, bounded);
     // References are not lent, since their objects may be of descendant classes.

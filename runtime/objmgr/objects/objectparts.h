@@ -74,7 +74,8 @@ bool has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object);
 // Reports the activity object_create or object_destroy of an object.
 void tell_life(activity kind, moment when, OB_OBJECT* object);
 
-// For proxies: makes sure that the class has its initial field values, and gives a field its own.
+// For proxies. provide_image() makes sure that the class has the initial values of its fields, and
+// make_field() gives a field its own.
 bool provide_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
 void make_field(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint32_t number,
                 value_record* field);

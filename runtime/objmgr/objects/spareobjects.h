@@ -13,7 +13,7 @@
 namespace objmgr {
 
 inline ob_spare_objects& place_of_spares(COB_THIS* session, const OB_RUNTIME_CLASS* its_class) {
-    constexpr std::size_t distance = 64;  // between the records of classes, at least
+    constexpr std::size_t distance = 64;  // bytes between the records of two classes, at least
     auto& all = session->lifetimes->spares;
     return all[reinterpret_cast<std::uintptr_t>(its_class) / distance % std::size(all)];
 }

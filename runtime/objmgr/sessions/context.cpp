@@ -14,7 +14,7 @@ namespace {
 struct built_in_service {
     std::u16string_view name;  // what the wanted name begins with
     const char16_t* class_name;
-    std::uint32_t withheld_by = 0;  // the service flags that forbid it
+    std::uint32_t withheld_by = 0;  // the service flags that forbid the service
 };
 constexpr built_in_service services[] = {{u"ContextInformation", u"ContextInformation"},
                                          {u"CORBACurrent", u"CORBACurrent"},
@@ -25,7 +25,8 @@ constexpr built_in_service services[] = {{u"ContextInformation", u"ContextInform
                                          {u"Service", u"Service"},
                                          {u"TransactionServer", u"TransactionServer"}};
 
-// A descendant of "service" with that name goes before the table. Returns null when there is neither.
+// A descendant of "service" with that name goes before the table. Returns null when there is neither, or when
+// the session may not use the service.
 const char16_t* service_class(COB_THIS* session, const char16_t* name) {
     std::uint16_t group_id;
     if (class_of(ob_global_reference_of_class(session, name, &group_id, system_type::service::id)) !=

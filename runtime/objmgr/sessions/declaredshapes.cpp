@@ -55,8 +55,8 @@ std::size_t told_room(std::string_view code) {
 }
 
 struct shape {
-    std::string members;                 // each with a blank before it
-    std::string answers;                 // the same fields by answer_code()
+    std::string members;                 // the fields or items, each with a blank before it
+    std::string answers;                 // the fields by answer_code()
     std::vector<declared_place> fields;  // the fields of class types
 };
 
@@ -106,7 +106,8 @@ std::vector<member> split(std::string_view members) {
     return all;
 }
 
-// Whether both ends declare a type alike. Items may be missing at either end, and all names may differ.
+// Whether both ends declare a type alike. Items of an enumeration may be missing at either end, and all names
+// may differ.
 bool is_alike(const std::vector<member>& told, const std::vector<member>& own) {
     const auto is_item = [](const member& each) { return each.meaning.starts_with('='); };
     const bool are_items = std::ranges::all_of(own, is_item);
@@ -261,7 +262,8 @@ void declared_shapes::add_class(ob_class_hndl declared) {
         return;
     seen_.push_back(declared);
     const char16_t* const name = ob_class_name(session_, declared);
-    if (!name || !members_told(told_, folded(name)).empty()) return;  // has no name, or was told
+    // The class has no name, or the other end has told of it.
+    if (!name || !members_told(told_, folded(name)).empty()) return;
     const shape found = shape_of(session_, way_, declared);
     if (found.members.empty()) return;  // the class of objects that are not copied
     ((text_ += folded(name)) += found.members) += ';';

@@ -90,7 +90,7 @@ class OB_PROCESS final : public OB_IPROCESS {
         return result < 0 ? result : enter(parent, session);
     }
 
-    // Returns false when some have not ended in time.
+    // Returns false when some children have not ended in time.
     bool end_children(const OB_ILOCAL_SESSION* parent) {
         return end_sessions([parent](const entry& each) { return each.parent == parent; });
     }
@@ -190,7 +190,7 @@ ob_status objmgr::make_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session
 bool objmgr::leave_process(COB_THIS* session) {
     auto* local = static_cast<OB_LOCAL_SESSION*>(session->local_session);
     if (!local) return true;
-    // Comes first, so that no session waits for this one while it waits for them.
+    // Comes first, so that no child waits for this session, which waits for its children to end.
     local->withdraw();
     ob_SharedObjectCleanup(session);
     if (process().is_primary(local)) {

@@ -59,7 +59,7 @@ bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool 
     return true;
 }
 
-// A callback may replace the array in which such an argument lies.
+// Whether the argument refers to an item of an array, which a callback may replace.
 bool refers_to_item(const expr_stack_slot& operand) {
     const auto* packet = operand.value.is_packet() ? operand.value.pointer<ot_refpak>() : nullptr;
     return packet && packet->kind == refpak_variable && packet->item_index;

@@ -53,7 +53,7 @@ void ob_run_stop_cleanup(COB_THIS* session) {
     if (session->request_queue) session->request_queue->cancelAllRequests();
     ob_grow_group_table(session);
     ob_reset_locked_groups(session);
-    tracing::end_recording(session);  // needs the names of groups
+    tracing::end_recording(session);  // needs the names of the groups that are cleared below
     objmgr::clear_stacks(session);
     ob_clear_unlocked_groups(session);
     objmgr::drop_timers(session);

@@ -12,7 +12,7 @@ struct section_count {
     std::atomic<std::uint32_t> records;
     std::atomic<std::uint32_t> bytes;
 };
-std::array<section_count, io_event_lookup + 1> counts;  // of the process
+std::array<section_count, io_event_lookup + 1> counts;  // for all sessions of the process
 
 struct section_line {
     io_section section;

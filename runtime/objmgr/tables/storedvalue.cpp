@@ -68,7 +68,7 @@ bool constant_fits(const value_record& value, const ob_conpool* group_pool, cons
     if (value.kind() != storage_kind::constant) return true;
     auto reference = static_cast<std::uint32_t>(value.bits);
     bool is_cursor = value.type == type_cursor || value.type == type_dbproc;
-    if (is_cursor && reference == 0) return true;  // declared, without a value
+    if (is_cursor && reference == 0) return true;  // a declaration without a value
     const ob_conpool* pool = reference & group_pool_reference ? group_pool : routine_pool;
     if (!pool) return false;
     if (value.is_array()) return array_fits(*pool, reference, group_pool, routine_pool);

@@ -11,7 +11,8 @@ bool is_plain(const class_place& place) {
     return record && record->header->kind() == kind_class;
 }
 
-// Returns the runtime class, which knows its ancestors. Null when no program runs: classes may change then.
+// Returns the runtime class, which knows its ancestors. Null when it isn't made yet, and when no program
+// runs: classes may change then.
 const OB_RUNTIME_CLASS* known_class(const COB_THIS* session, const class_place& place) {
     const ob_class_entry* record = session->runtime_flag ? place.record() : nullptr;
     return record ? record->runtime_class.load(std::memory_order_acquire) : nullptr;

@@ -17,10 +17,10 @@ using namespace objmgr;
 
 namespace {
 
-constexpr std::uint16_t kind_left_out = 1;  // a declaration kind
+constexpr std::uint16_t kind_left_out = 1;  // the declaration kind that reload() can leave out
 constexpr std::uint16_t as_type = 2;        // level of a reference to a class
 
-// Returns the class's record; null when the class lives in another group.
+// Returns the record of a class that lives in the group, else null.
 ob_class_entry* own_class(COB_THIS* session, ob_group* group, ob_class_id class_id) {
     class_place place{group, class_id};
     if (resolve(session, place) != 1 || place.group != group) return nullptr;

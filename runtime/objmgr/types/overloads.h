@@ -27,7 +27,7 @@ struct call_argument {
     bool is_array;
     bool by_reference;
     std::uint16_t type;
-    class_place place;  // of a class, resolved
+    class_place place;  // the resolved class, if the type is one
     std::uint32_t dimensions;
     const ob_array_bound* bounds;
 };

@@ -39,7 +39,8 @@ inline slot_routine routine_at(COB_THIS* session, const class_place& place, std:
 // Returns the highest ancestor that has the slot, or the class itself.
 class_place introducing_class(COB_THIS* session, const class_place& place, std::uint16_t slot);
 
-// Returns the index of slots by name, which the first call makes; null when memory runs out.
+// Returns the index of slots by name, which the first call makes. Null when memory runs out, or when the
+// class has no virtual table.
 const ob_pool_index* slot_names(COB_THIS* session, ob_group* group, ob_class_entry* record);
 void forget_slot_names(COB_THIS* session, ob_class_entry* record);
 

@@ -15,7 +15,8 @@ bool is_inherited(COB_THIS* session, ob_group* group, const ob_class_entry* reco
 }  // namespace
 
 void ob_delete_routine(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot) {
-    ob_load_group_source(session, group_of(handle));  // if it were read later, the script would be back
+    // If the source were read later, the script would be back.
+    ob_load_group_source(session, group_of(handle));
     ob_group* group = find_group(session, group_of(handle));
     ob_class_entry* record = ob_get_class_entry(session, &group, class_of(handle));
     if (!record || !record->ext || slot >= record->ext->vtable_count) return;

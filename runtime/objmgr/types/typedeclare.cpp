@@ -126,7 +126,7 @@ ob_class_id ob_inherited_type_declare(COB_THIS* session, ob_group* group, const 
         if (!record) {
             *error = 1;
             class_id = no_class;
-        } else if (record->header->kind() == kind_inherited) {  // else the group's own type hides it
+        } else if (record->header->kind() == kind_inherited) {  // not hidden by a type of the group
             record->header->item_count = class_in_ancestor;
             record->header->inherited_through = ancestor;
         }
