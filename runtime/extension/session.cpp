@@ -100,7 +100,8 @@ void COV_Session::end_calls(std::size_t kept) {
         ended->group = nullptr;
         ended->ended_as = nullptr;
         if (ended->is_empty()) continue;
-        // Taken out first, since the objects that end may run scripts, which begin calls.
+        // The call is taken out of `calls_` first, since the objects that it held may run scripts when they
+        // end, and scripts begin calls.
         std::list<native_call> clearing;
         clearing.splice(clearing.end(), calls_, ended);
         ended->clear();

@@ -183,7 +183,7 @@ void COV_Session::ReleaseTimeString(text string) { FreeSessionMemory(const_cast<
 void COV_Session::ReleaseDateTimeString(text string) { FreeSessionMemory(const_cast<char16_t*>(string)); }
 void COV_Session::ReleaseDecimalString(text string) { FreeSessionMemory(const_cast<char16_t*>(string)); }
 
-// The handle is empty then, also for a frame that owns it.
+// Leaves the handle null, also for a frame that owns it.
 OVStatus COV_Session::FreeStringHandleText(OVString string) { return FreeHandleData(string); }
 OVStatus COV_Session::FreeHandleData(value_record* handle) {
     return handle ? place(session, handle, no_index).set_null() : OVStatus{ov_ok};

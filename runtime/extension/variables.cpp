@@ -1,8 +1,8 @@
 // Variables that an entry shares among its instances, and global ones. Extensions name both by numbers.
 //
-// A global variable is also a shared variable of the entry that declares it. One of the application has the
-// same number as there. One of another entry gets a number here, which stands for its place in
-// `globals_of_entries_`.
+// A global variable is also a shared variable of the entry that declares it. If that entry is the
+// application, both have the same number. A global variable of any other entry gets a number here, which
+// stands for its place in `globals_of_entries_`.
 #include "objmgr/variables.h"
 
 #include "located.h"

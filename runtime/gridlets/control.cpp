@@ -117,7 +117,7 @@ gridlet_place ctlmethods::gridlet_place_at_cursor(FN_CTLDATA& control) {
             where.element.empty() ? nullptr : gridlets::make_element(control.session, where.element)};
 }
 
-// The argument is 0 for no mark, 1 for a frame, or a picture control.
+// The first argument is 0 for no mark, 1 for a frame, or a picture control. The mark's place may follow.
 OV_EXPORT std::uint32_t fnSetRowFocusIndicator(COB_THIS* session, std::uint32_t count) {
     const auto found = gridlets::find(session, session->current_object);
     sysfunc::arguments given(session, count);

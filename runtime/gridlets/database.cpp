@@ -86,7 +86,7 @@ std::int32_t retrieve_records(COB_THIS* session, gridlet::semantic_functions& in
 
 }  // namespace
 
-// The first argument may be another Gridlet, which is retrieved then. The last one may be an automation
+// The first argument may be another Gridlet, which then gets the rows. The last argument may be an automation
 // object with the rows, in place of arguments for a select.
 OV_EXPORT std::uint32_t fnRetrieve(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"Retrieve", refuses_databases)) return 0;

@@ -194,7 +194,8 @@ const gridlet::function* session_host::find_in(ob_group* group, ob_class_id clas
     return &made;
 }
 
-// Finds functions of the application first, as scripts do, then those of the system that only compute.
+// Finds functions of the application first, as scripts do, unless `only_computing` is set. Then finds those
+// of the system that only compute.
 const gridlet::function* session_host::find_function(std::u16string_view name,
                                                      std::span<const gridlet::type> types,
                                                      bool only_computing) {

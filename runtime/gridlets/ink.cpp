@@ -35,7 +35,8 @@ ink::view view_of(std::span<const ink::stroke> strokes) {
     return seen;
 }
 
-// The arguments are COLUMN, ROW and those that `save` reads. It returns a function that saves the strokes.
+// The arguments are COLUMN, ROW and those that `save` reads. `save` returns a function that saves the
+// strokes.
 template <typename Save>
 std::uint32_t save_ink(COB_THIS* session, std::uint32_t count, Save save) {
     sysfunc::arguments given(session, count);

@@ -22,8 +22,8 @@ void for_each_beside(COB_THIS* session, const rtmen& item, Call&& call) {
     }
 }
 
-// Only one item of a menu is the default one. When this item becomes it, the others lose the attribute. Those
-// that had it are shown again, also when this item appears or is hidden.
+// Only one item of a menu is the default one. When this item becomes the default, the others lose the
+// attribute. Items that had the attribute are shown again, also when this item appears or is hidden.
 void choose_usual(COB_THIS* session, const rtmen& item, attribute changed) {
     const bool takes_over =
         changed == attribute::default_ && menus::fields_of(session, item.object).is_true(attribute::default_);

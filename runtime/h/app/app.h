@@ -32,7 +32,7 @@ OV_EXPORT COB_THIS* FN_RuntimeCreateMinimum(HMODULE host, const char16_t* applic
                                             std::uint32_t* status);
 OV_EXPORT std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session);
 
-// The window procedure of all windows.
+// The window procedure for objects of the class `window` and its descendants.
 OV_EXPORT LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
 namespace app {

@@ -56,13 +56,14 @@ OV_EXPORT std::int32_t FN_RunExecutable(HMODULE executable, HMODULE previous, co
                                         std::uint32_t is_host);
 OV_EXPORT std::int32_t FN_RunExecutableEx(const FN_RUN_EXECUTABLE* request);
 
-// Runs an application in a session that goes on afterwards. Returns 1 when the application was linked and has
-// run. Without the flag 1 the run notices classes that are changed meanwhile.
+// Runs an application in a session that goes on afterwards. Returns 0 when the application can't be linked,
+// else 1. Without the flag 1 the run notices classes that are changed meanwhile.
 OV_EXPORT std::uint32_t FN_RunApplication(COB_THIS* session, HMODULE host, const char16_t* library,
                                           const char16_t* application, const char16_t* icon,
                                           const char16_t* small_icon, std::uint32_t flags);
 // Opens one window of the application without running the application's events. When `suspended` isn't 0, the
-// window's events don't run either. Returns what opening the window has returned: 1 for success.
+// window's events don't run either. Returns what opening the window has returned, 1 for success; 0 when the
+// application can't be linked.
 OV_EXPORT std::int32_t FN_RunWindow(COB_THIS* session, HMODULE host, const char16_t* library,
                                     const char16_t* application, std::uint32_t flags,
                                     ob_class_hndl window_class, std::uint32_t suspended);

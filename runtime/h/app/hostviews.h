@@ -1,5 +1,5 @@
 // What launchers and development environments ask of the windows and menus of a session. They must call these
-// functions on the session's thread. For a window or object that doesn't exist, the result is 0.
+// functions on the session's thread. Questions about a window or control that doesn't exist give 0.
 #pragma once
 
 #include "objmgr/rtdata.h"
@@ -33,7 +33,8 @@ struct FN_EVENT_CALL {
 inline constexpr std::uint32_t event_has_parameters = 1, event_has_text = 2;
 // Returns an event_status: event_ran also when the session is suspended.
 OV_EXPORT std::uint32_t fnHandleTriggerEventMsg(FN_EVENT_CALL* call);
-// Posts the value to the object's window, which wakes the loop that runs the requests posted to the session.
+// Posts the value to the window that is or holds the object, or else to the active one. This wakes the loop
+// that runs the requests posted to the session.
 OV_EXPORT std::uint32_t FN_PostedRoutine(COB_THIS* session, OB_OBJECT* object, std::intptr_t value);
 
 #pragma pack(push, 2)

@@ -39,8 +39,8 @@ class hosted_program {
 // or the name service does not answer.
 std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted);
 
-// Returns the interfaces of a program's components in IDL; empty when the application's name can't be a name
-// there.
+// Returns the interfaces of a program's components in IDL; empty when IDL does not allow the application's
+// name.
 std::string write_idl(COB_THIS* session, const std::string& application);
 
 }  // namespace appserver

@@ -71,8 +71,8 @@ class dispatcher {
         dispatcher_owner* const its = giver_ ? giver_->owner : owner;
         return its ? its->object() : object_;
     }
-    // Notes that this dispatcher's object was returned by a member of the giver's object. If that belongs to
-    // a control, the control also hears of failures here.
+    // Notes that a member of the giver's object has returned this dispatcher's object. When the giver belongs
+    // to a control, that control hears of failures here, in place of the script's object.
     void comes_from(dispatcher& giver) { giver_ = giver.owner ? com::reference(&giver) : giver.giver_; }
     // The object has ended; a call may still run.
     void forget_object() { object_ = nullptr; }
@@ -116,7 +116,7 @@ class dispatcher {
     OB_OBJECT* object_;
     com::reference<IUnknown> identity_;
     com::reference<IDispatch> interface_;
-    com::reference<dispatcher> giver_;  // whose owner hears of failures, too
+    com::reference<dispatcher> giver_;  // its owner hears of failures here
     // The numbers of the connected object's members. Another object may number them otherwise.
     std::map<std::u16string, DISPID, std::less<>> ids_;
     std::shared_ptr<const com::type_description> type_;

@@ -43,7 +43,7 @@ enum class known_failure : std::uint16_t {
     unfit_value = 8
 };
 std::u16string_view text_of(known_failure failure);
-// Always returns DISP_E_EXCEPTION. `told` and `source` may be null; the source is the product then.
+// Always returns DISP_E_EXCEPTION. `told` may be null; a null `source` stands for the product.
 HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure, std::u16string_view reason = {});
 
 // The exception that stands for the crash of a component.

@@ -10,7 +10,7 @@
 namespace automation {
 
 enum class [[nodiscard]] outcome : std::int32_t{
-    ok = 0, cancelled = 1,  // by the user
+    ok = 0, cancelled = 1,  // cancelled by the user
 
     // The thread's use of components.
     thread_unused = -4004, no_memory = -4006,
@@ -28,7 +28,7 @@ enum class [[nodiscard]] outcome : std::int32_t{
     belongs_to_control = -4102, new_class_unknown = -4116, object_not_made = -4117,
     new_object_without_members = -4118, class_unknown = -4119, file_object_not_made = -4120,
     object_without_members = -4121, not_running = -4122, bad_file_name = -4123, file_not_opened = -4124,
-    no_files = -4125,  // the object loads none
+    no_files = -4125,  // the object can't load files
     no_class_names = -4127, no_remote_calls = -4164, no_server_name = -4169, half_an_object = -4170,
     access_denied = -4171, server_unavailable = -4180, other_not_connected = -4181, no_object_given = -4182,
     no_automation_object = -4183, no_transaction = -4184, not_in_transaction = -4185,

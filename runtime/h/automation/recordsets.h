@@ -8,7 +8,8 @@
 
 namespace automation {
 
-// Makes a result that reads the record set, and moves its position. Null gives a result without columns.
+// Makes a result that reads the record set, and so moves the set's current record. Null gives a result
+// without columns.
 slots::counted<IOV_ResultSet> result_of(com::reference<IDispatch> records);
 // Makes a record set with a copy of the rows, at its first record. Null when they can't be read.
 com::reference<IDispatch> records_of(IOV_ResultSet& result);

@@ -1,5 +1,5 @@
-// Tells a debugger of .NET what scripts do (include/outerdebugger.h). Without one nothing happens, and
-// neither with `VexaDebug=0` in the section `ov` of the settings.
+// Tells a debugger of .NET what scripts do (include/outerdebugger.h). Does nothing without such a debugger,
+// or with `VexaDebug=0` in the section `ov` of the settings.
 #pragma once
 
 #include <cstdint>

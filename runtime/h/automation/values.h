@@ -72,8 +72,8 @@ enum class losses { as_components, none };
 // Most components expect a double where they take anything. .NET has decimals. Texts take all digits.
 enum class decimals { as_doubles, kept, as_texts };
 
-// Components get a single letter as the number of its code. The bus, .NET and callers of our own classes get
-// it as a text; values tell their Quillon type there (com/declaredtype.h).
+// Components get a single letter as the number of its code. D-Bus, .NET and callers of our own classes get it
+// as a text; values tell their Quillon type there (com/declaredtype.h).
 enum class letters { as_numbers, as_texts };
 
 // Whether an array with one dimension keeps its bounds or becomes unbounded. Scripts may declare either.

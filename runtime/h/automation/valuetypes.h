@@ -7,8 +7,8 @@
 
 namespace automation {
 
-// The VARTYPE for values that are declared so; the record says whether a class is an enumeration. VT_EMPTY
-// when there is none. An array has its items' type here.
+// The VARTYPE for values of the type in `declared`, whose flags tell an enumeration from other classes.
+// VT_EMPTY when there is none. For an array this is the type of its items.
 constexpr VARTYPE component_type(const value_record& declared) {
     if (is_class_type(declared.type)) return declared.kind() == storage_kind::heap ? VT_DISPATCH : VT_I2;
     switch (declared.type) {

@@ -31,7 +31,7 @@ OV_EXPORT ob_flag ob_create_launcher(COB_THIS* session, OB_BUILD_REQUEST* reques
 enum class ob_delivery : std::uint32_t {
     separate = 0,              // as a library of its own, which ends in .ovd
     merged = 1,                // the entries that the application refers to
-    merged_with_gridlets = 2,  // the same, and all Gridlets
+    merged_with_gridlets = 2,  // as `merged`, and all Gridlets
     gridlets = 3,              // only Gridlets and pipelines
     everything = 4
 };

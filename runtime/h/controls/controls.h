@@ -18,8 +18,9 @@ struct font_attributes {
 };
 
 namespace controls {
-// Makes the object's record and window in the holder, with all its parts. The record is listed, also among
-// the holder's parts. Returns null when the window can't be made.
+// Makes the object's record and window in the holder, with its parts, though a page may wait for those until
+// it is shown. The record is listed, also among the holder's parts. Returns null when the window or a part
+// can't be made.
 FN_CTLDATA* create(FN_CTLDATA& holder, OB_OBJECT* object);
 // Makes all controls that the field `control` of the holder's object lists. If one can't be made, destroys
 // the others and returns false.

@@ -5,7 +5,7 @@
 
 // Fires the event `modified`, if the user has changed the text since the last time.
 void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event);
-// Does the same when the focus is lost, unless it comes back at once, as from a menu.
+// Does what tell_typed does when the focus is lost, unless it comes back at once, as from a menu.
 void tell_left(FN_CTLDATA& control, HWND edit, std::uint16_t event);
 // Whether the Enter key presses a button of the window now.
 bool enter_presses_button(FN_CTLDATA& control);

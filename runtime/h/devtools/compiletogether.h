@@ -1,8 +1,8 @@
 // Compiling entries of one library that may name each other.
 //
-// All are declared before scripts are compiled: first those whose ancestors are known, until none waits for
-// one any more; then all again, as long as that makes more types of members and more constants known. The
-// order in which that succeeded has ancestors first, and is kept.
+// All entries are declared before any script is compiled: first those whose ancestors are known, until no
+// entry waits for its ancestor; then all again, as long as more types of members and constants become known.
+// The order in which the entries could be declared has ancestors first, and is kept.
 #pragma once
 
 #include <string>

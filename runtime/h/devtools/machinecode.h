@@ -2,5 +2,5 @@
 
 #include "objmgr/linker.h"
 
-// The compiler library has no machine code for this machine: adds an error to the request and returns 0.
+// Reports an error and returns 0, since the compiler library can't make code for this machine.
 ob_flag ob_generate_machine_code(COB_THIS* session, OB_BUILD_REQUEST* request);

@@ -64,7 +64,7 @@ OV_EXPORT OB_VARINFO* ob_named_special_var_info(COB_THIS* session, const char16_
 OV_EXPORT rt_watchpoint* ob_get_info_watchpoint(COB_THIS* session, const OB_VARINFO* variable);
 // What a watchpoint on the variable would watch.
 OV_EXPORT value_record* ob_get_watchpoint_lvalue(COB_THIS* session, const OB_VARINFO* variable);
-// Whether a value is an object, or of an enumeration.
+// Whether a value is an object, and whether it is an item of an enumeration.
 OV_EXPORT ob_flag ob_is_a_typedef(COB_THIS* session, const value_record* value);
 OV_EXPORT ob_flag ob_is_an_enum(COB_THIS* session, std::uint16_t group_id, const value_record* value);
 // As in "[1 TO 5, 3]"; null for what is no array.

@@ -144,9 +144,11 @@ OV_EXPORT std::uint16_t* ob_get_event_vtable_ids(COB_THIS* session, ob_class_hnd
 // for some, or 2 if `looks_at_parent` finds that the ancestor has some, too.
 OV_EXPORT std::uint32_t ob_find_orphan_class(COB_THIS* session, const char16_t* library,
                                              const char16_t* entry, std::uint32_t looks_at_parent);
-// Deletes these classes and saves the entry. Returns 0 when nothing was done.
+// Deletes the classes that ob_find_orphan_class looks for, and saves the entry. Returns 0 when the entry was
+// not saved.
 OV_EXPORT ob_flag ob_nuke_orphan_class(COB_THIS* session, const char16_t* library, const char16_t* entry);
-// Returns them in an array that the caller frees in the session's heap; null for none.
+// Returns such classes of a loaded menu in an array that the caller frees in the session's heap; null for
+// none.
 OV_EXPORT ob_class_hndl* ob_get_orphaned_classes(COB_THIS* session, std::uint16_t group_id,
                                                  std::uint32_t* count);
 

@@ -107,7 +107,7 @@ OV_EXPORT std::uint32_t rt_is_line_executable(COB_THIS* session, ob_class_hndl h
 // Returns -1 when the class has no such routine.
 OV_EXPORT std::int32_t rt_closest_executable_line(COB_THIS* session, ob_class_hndl handle,
                                                   std::uint16_t routine, std::uint32_t line);
-// Lets the running routine go on at the line. Returns 0 when the line has no code.
+// Lets the running routine go on at the line. Returns 0 when the line has no code, or a caller is shown.
 OV_EXPORT std::uint32_t rt_set_pcode_to_line(COB_THIS* session, std::uint32_t line);
 
 OV_EXPORT rt_watchpoint* rt_create_watchpoint(COB_THIS* session, const OB_VARINFO* variable,

@@ -91,7 +91,8 @@ OV_EXPORT std::uint32_t rt_start_run(COB_THIS* session);
 OV_EXPORT std::uint32_t rt_stop_run(COB_THIS* session);
 // Runs a HALT statement: ends the run, after the application's close event when `close` is set.
 OV_EXPORT std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close);
-// Returns a random number from 1 to the limit (at most 32768), or 0. All sessions share one generator.
+// Returns a random number from 1 to the limit (at most 32768); 0 for a limit below 1. All sessions share one
+// generator.
 OV_EXPORT std::int32_t ot_rand(COB_THIS* session, std::int32_t limit);
 OV_EXPORT void ot_randomize(COB_THIS* session, std::uint32_t seed);
 OV_EXPORT void ot_free_loaded_dlls(COB_THIS* session);

@@ -62,7 +62,7 @@ struct ob_array {
     bool owns_items;
     bool plain_items;  // all new items have the same bytes and own no data
     union {
-        value_record* items;  // bounded
+        value_record* items;  // of a bounded array
         ob_array* partner;    // unbounded: the array that borrows the items, or lends them (lentitems.cpp)
     };
     COB_THIS* session;

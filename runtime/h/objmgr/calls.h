@@ -395,6 +395,7 @@ OV_EXPORT ob_flag ot_set_shared_array_item(COB_THIS* session, std::uint16_t grou
                                            std::uint32_t item, value_record* value);
 OV_EXPORT ob_flag ot_set_obinst_array_item(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                                            std::uint32_t item, value_record* value);
-// `kinds` says how each argument was passed: 2 by reference, 3 owned by the call. Null: none is released.
+// `kinds` says how each argument was passed: 2 by reference, 3 owned by the call. When `kinds` is null, no
+// argument is released.
 OV_EXPORT std::uint32_t ot_free_inv_meth_args(COB_THIS* session, ob_array** arguments,
                                               const std::uint16_t* kinds);

@@ -89,8 +89,8 @@ class proxy_set {
     std::unordered_set<OB_OBJECT*> proxies_;
 };
 
-// Makes this thread the session's, if it has none. To be called before other sessions know the session: their
-// calls into one without a thread would run on their own threads.
+// Makes this thread the session's, if it has none. To be called before other sessions know the session: they
+// would run their calls into a session without a thread on their own threads.
 void bind_to_this_thread(COB_THIS* session);
 // Sends a request in the session's chain of calls and waits for the reply. After a failure, `was_sent` says
 // whether the target took the request.

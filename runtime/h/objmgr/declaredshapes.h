@@ -72,7 +72,7 @@ class carried_items {
     std::map<std::u16string, std::set<std::uint16_t>, std::less<>> numbers_;
 };
 // Returns the first of the items whose number means another item at the other end; empty when there is none.
-// Others are not compared, since each end may have items of its own.
+// Items that are not in the message are not compared, since each end may have some of its own.
 std::u16string find_other_item(COB_THIS* session, const carrier& way, std::string_view told,
                                const carried_items& items);
 

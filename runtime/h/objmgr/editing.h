@@ -15,7 +15,8 @@ OV_EXPORT ob_index ob_copy_group(COB_THIS* session, std::uint16_t group_id, cons
 OV_EXPORT ob_flag ob_move_group(COB_THIS* session, std::uint16_t group_id, const char16_t* library);
 // Returns 0 and sets last_status when the name can't be had: a group must not replace its own ancestor.
 OV_EXPORT ob_flag ob_rename_group(COB_THIS* session, std::uint16_t group_id, const char16_t* new_name);
-// Replaces a group by another one, which no loader holds yet. After 0, the new one is still the caller's.
+// Replaces a group by another one, which no loader holds yet. When this returns 0, the new group is still the
+// caller's.
 OV_EXPORT ob_flag ob_replace_group(COB_THIS* session, std::uint16_t group_id, ob_group* group);
 
 OV_EXPORT ob_flag ob_group_save(COB_THIS* session, std::uint16_t group_id, const char16_t* library,

@@ -34,7 +34,7 @@ enum attribute_function_kind : std::uint16_t {
 // Where the code stands that uses a member, as seen from the member's class.
 enum reference_situation : std::uint32_t {
     from_anywhere = 0,  // nothing is hidden
-    from_class = 1,     // or a class nested in it
+    from_class = 1,     // the class itself, or one nested in it
     from_descendant = 2,
     from_elsewhere = 3
 };

@@ -15,7 +15,7 @@ std::u16string missing_class(COB_THIS* session, std::u16string name);
 // Code may use members of classes that it never looks up, such as those of a function's result. So classes of
 // other libraries are compared with those that the group was compiled with before its code first runs.
 bool has_uncompared_classes(COB_THIS* session, ob_group* group);
-// Loads and compares these classes. Returns false after an error.
+// Loads the classes that are still to be compared, and compares them. Returns false after an error.
 [[nodiscard]] bool compare_classes(COB_THIS* session, ob_group* group);
 
 // Returns how many fields a class of another library had when the group was compiled; it may have more by

@@ -198,7 +198,7 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     void open_system_classes(COB_THIS* session);
     // These work under the loader's lock.
     ob_loader_library* find_library(const char16_t* name) const;
-    ob_loader_library* add_library(const char16_t* name);  // unless it is there
+    ob_loader_library* add_library(const char16_t* name);  // returns the present one if there is one
     OB_GroupReference* reference_at(std::uint32_t id) const;
     // Null without memory.
     OB_GroupReference* make_reference(std::uint16_t id, ob_loader_library* library, const char16_t* entry);

@@ -48,7 +48,7 @@ class OB_RUNTIME_CLASS {
     // and arrays of simple values.
     enum class contents : std::uint8_t { anything, cells, numbers };
     contents holds;
-    std::span<const backing_function> backings;  // backing.h; of itself and of its ancestors
+    std::span<const backing_function> backings;  // of the class and its ancestors (backing.h)
 
     void set_image(value_record* image, std::uint32_t count);
     bool descends_from(std::uint16_t system_class) const {
@@ -352,7 +352,8 @@ void ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t inter
 // False when the place was not listed.
 bool ob_remove_reference_entry(OB_OBJECT* object, void* holder);
 namespace objmgr {
-// Makes an empty record refer to the object. Only on the stacks does that make it a holder.
+// Makes an empty record refer to the object. A record on the stacks is counted here; any other must still be
+// added as a holder.
 void put_object(value_record* record, OB_OBJECT* object, std::uint16_t type);
 // Ends the object when nothing holds or uses it.
 void destroy_unused(COB_THIS* session, OB_OBJECT* object);

@@ -20,8 +20,8 @@ inline bool has_plain_cell(const value_record& value) {
 inline bool refers_to_object(const value_record& value) {
     return holds_object(value) && !(value.flags & value_flag::autoinstantiated);
 }
-// Make `place` refer to the object of `other`, or to none. Return false, and do nothing, when its former
-// object would end or memory runs out.
+// Make `place` refer to the object of `other`, or to none. Return false, and do nothing, when the object that
+// `place` had would end or memory runs out.
 bool refer_to_same(value_record& place, const value_record& other);
 bool refer_to_none(value_record& place);
 
@@ -70,7 +70,7 @@ void end_lending_now(ob_array& lender);
 // Changes the number of items in place. New ones get their initial values. Returns false when that is no
 // plain step: the data of the last items may be freed by then.
 bool resize_plainly(ob_array& array, std::uint32_t count);
-// Replaces the items of `to` by copies of the others, in place. After false, `to` has to be replaced.
+// Replaces the items of `to` by copies of those of `from`, in place. After false, `to` has to be replaced.
 bool take_items(COB_THIS* session, ob_array& to, const ob_array& from);
 // Whether an item is, or refers to, an object with a life of its own.
 bool has_objects(const ob_array& array);

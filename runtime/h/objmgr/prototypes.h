@@ -142,7 +142,7 @@ OV_EXPORT ob_index ob_type_event_script_srch(COB_THIS* session, ob_group** group
 OV_EXPORT const char16_t* ob_event_module_name(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                                std::uint16_t module_index);
 OV_EXPORT ob_flag ob_has_events(COB_THIS* session, ob_class_hndl handle);
-// Whether the class itself has a routine with a source text.
+// Whether the class itself has a routine with a source text, other than those for `create` and `destroy`.
 OV_EXPORT ob_flag ob_has_scripts(COB_THIS* session, ob_class_hndl handle);
 OV_EXPORT ob_index ob_get_routid_from_vtable_id(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 OV_EXPORT ob_flag ob_does_event_script_exist(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);

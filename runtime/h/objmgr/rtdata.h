@@ -47,7 +47,8 @@ OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
 // While a session is suspended, window messages fire no script event.
 OV_EXPORT std::uint32_t FN_RtSuspended(COB_THIS* session);
 OV_EXPORT void FN_RtSuspend(COB_THIS* session, std::uint32_t flag);
-// Lets the session stop and its windows close. With the state 1 no script is asked or told.
+// Lets the session stop and its windows close; does nothing when none is open. With the state 1 no script is
+// asked or told.
 OV_EXPORT void FN_RtTerminate(COB_THIS* session, std::uint32_t state);
 namespace app {
 // Closes what is still open at the end of a run, at once and without scripts.

@@ -86,7 +86,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t stop_requested;    // by a HALT or an error: calls fail, and every routine returns
     ob_class_hndl appl_class;        // of the application that runs
     OB_OBJECT* appl_object;          // null before it is made and when it has gone
-    std::uint32_t run_mode;          // one of the above
+    std::uint32_t run_mode;          // one of the run modes above
     std::uint32_t development_env;   // classes may change while scripts run, so nothing about them is cached
     ob_pcode_blk* current_routine;   // the code that runs
     std::uint32_t close_event_ran;   // the application's close event has run, or must not run any more
@@ -99,7 +99,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     shr_subpool record_subpool;  // for small records, such as indirect values
     ob_group* current_group;     // in which the types and constants of the running routine are read
     ob_group* system_typedef_group;                 // declares the system classes
-    ob_routine_instance* current_routine_instance;  // whose variables scripts see; the debugger shows callers
+    ob_routine_instance* current_routine_instance;  // the running one, or a caller that the debugger shows
     OB_OBJECT* current_object;                      // "this" of the running script or system function
     ob_routine_instance* call_stack_list;           // the innermost running routine
     ob_instance_frame* rtinst_stack;                // the outermost of the frames that take results
@@ -128,7 +128,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     OB_SharedObjectDirectory* shared_object_dir;  // sharedobjects.h; null until a root session has some
     class activity_recorder* recorder;            // activities.h
     std::uint32_t told_activities;                // a bit for each kind of event that the recorder gets
-    std::uint32_t service_flags;                  // what its host withholds from scripts; context.h
+    std::uint32_t service_flags;                  // what the session's host withholds from scripts; context.h
     std::uint32_t gc_running;         // no collection may begin: one runs, or it would not find all objects
     OB_REQUEST_QUEUE* request_queue;  // what other threads ask of this session
     OB_DISPATCH_HANDLER* dispatch_handler;  // takes window messages between requests; null for none
@@ -183,7 +183,7 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap);
 // A child session for another thread, with a heap, library list and group table of its own. It fails only
 // when memory runs out.
 OV_EXPORT ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session);
-// Frees everything the session owns and the record. End a run before.
+// Frees the record and everything that the session owns. The session's run must have ended.
 OV_EXPORT void ob_mgr_terminate(COB_THIS* session);
 OV_EXPORT void ob_mgr_restart(COB_THIS* session);
 
@@ -266,7 +266,7 @@ class session_lock {
 };
 
 // Lowers the nesting depth. Back at the level where the outermost script began, a pending error is reported
-// and garbage collected.
+// and garbage is collected.
 void leave_level(COB_THIS* session);
 
 // Raises the session's nesting depth while a script runs, or objects are made or released for another

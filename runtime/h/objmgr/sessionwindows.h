@@ -42,16 +42,16 @@ struct session_windows {
     HWND helper = nullptr;   // a window of the host; windows without another opener belong to it
     std::u16string icon;     // for windows that name none; empty for the usual icon
 
-    std::uint32_t response_windows = 0;  // that are open or being opened
+    std::uint32_t response_windows = 0;  // how many are open or being opened
     std::uint32_t suspended = 0;         // not 0: messages fire no event
     // Set while the application object exists. Otherwise, assignments change objects but no windows.
     bool application_is_active = false;
-    bool had_windows = false;               // then the program ends with its last window
+    bool had_windows = false;               // once there was a window, the program ends with its last one
     std::atomic<bool> was_seen{false};      // a window was shown: from then on messages are dialogs
     bool all_close = false;                 // all windows were told to close, by a halt or an error
     bool was_in_front = false;              // the first window has come to the foreground; others don't
     bool asks = false;                      // a message box of a script is open
-    POINT last_move{INT32_MIN, INT32_MIN};  // of the pointer, on the screen
+    POINT last_move{INT32_MIN, INT32_MIN};  // the pointer's last place on the screen
 
     attachments attached;
 };

@@ -6,7 +6,7 @@
 
 #include "export.h"
 
-// The names are in lower case.
+// The names of events are in lower case.
 inline constexpr std::uint32_t no_system_event = 0xFFFFFFFF;
 OV_EXPORT std::uint32_t FN_SysEvtSrch(const char16_t* name);
 OV_EXPORT const char16_t* FN_SysEvtName(std::uint32_t token);
@@ -30,7 +30,7 @@ enum class argument_source : std::uint8_t {
     low_l,
     high_l,
     x_l,       // the lower half of l, in pixels; scripts get units
-    y_l,       // the upper half
+    y_l,       // the upper half of l, likewise
     keys,      // 1 while Shift is down, 2 while Ctrl is
     text_l,    // the text at l. By reference it is written back as far as there is room
     buffer_w,  // as text_l, with room for w letters

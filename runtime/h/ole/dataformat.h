@@ -9,7 +9,7 @@ namespace ole {
 
 class data_format {
   public:
-    data_format() = default;  // text
+    data_format() = default;  // the format of texts
     explicit data_format(std::int16_t number);
     explicit data_format(std::string media_type) : type(std::move(media_type)), number_(other) {}
 

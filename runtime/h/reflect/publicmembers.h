@@ -1,5 +1,5 @@
 // The members of an object that native callers and other programs may use: the public variables and functions
-// of its class, but no events. They have no way to reach the others.
+// of its class, but no events. Such callers can't reach any other member.
 #pragma once
 
 #include <optional>
@@ -17,9 +17,9 @@ struct public_variable {
     std::u16string name;
     std::uint32_t field = no_index;  // 65535 for a constant, or when functions read and write the variable
     bool can_be_read = false, can_be_written = false, is_constant = false;
-    std::u16string reader, writer;  // the functions; empty for none
-    objmgr::declared_place place;   // its type
-    value_record constant{};        // belongs to the class
+    std::u16string reader, writer;  // functions that read and write the variable; empty for none
+    objmgr::declared_place place;   // the variable's type
+    value_record constant{};        // the value of a constant; its data belongs to the class
 };
 
 struct public_function {

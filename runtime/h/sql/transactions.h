@@ -50,8 +50,8 @@ OV_EXPORT std::int32_t rtdb_stop(COB_THIS* session, OB_OBJECT* transaction);
 OV_EXPORT std::int32_t rtdb_commit(COB_THIS* session, OB_OBJECT* transaction);
 OV_EXPORT std::int32_t rtdb_rollback(COB_THIS* session, OB_OBJECT* transaction);
 
-// Return the record of an object, or null. With `report`, an object that is not connected gets that error in
-// its status; without it, one that is connected does. Only the first function also fires dberror.
+// Return the record of an object, or null. With `report`, an object that is not connected gets an error in
+// its status; without `report`, an object that is connected does. Only the first function also fires dberror.
 OV_EXPORT rtdb_transaction* rtdb_transaction_resolve(COB_THIS* session, OB_OBJECT* transaction,
                                                      std::uint32_t report);
 OV_EXPORT rtdb_transaction* rtdb_find_transaction_record(COB_THIS* session, OB_OBJECT* transaction,
@@ -95,7 +95,8 @@ void end_all(COB_THIS* session, ending why);
 shr::db::outcome take_refusal(COB_THIS* session);
 // Rolls back what a lost client has begun. A script that still runs in the session may commit before.
 void give_up_session(COB_THIS* session);
-// Rolls back everything after an error that ends the program, and so do the sessions that it has started.
+// Rolls back everything after an error that ends the program. The sessions that the program has started do
+// so, too.
 void give_up_run(COB_THIS* session);
 // Forgets the failure of the last program: a development environment runs one after the other in its session.
 void begin_run(COB_THIS* session);

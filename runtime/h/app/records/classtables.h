@@ -57,7 +57,7 @@ struct control_kind {
 struct visible_class {
     std::uint16_t id;
     const char16_t* control;  // the window class; null when the class has no window of its own
-    std::uint32_t style, extended_style, flags;  // which every control of the class has
+    std::uint32_t style, extended_style, flags;  // what every control of the class has
     const control_kind* kind;                    // null when the control sends its parent no notifications
     std::span<const style_rule> styles;
     std::span<const attribute> attributes;  // indexed by field
