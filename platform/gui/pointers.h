@@ -15,7 +15,8 @@ void show_pointer_now(std::shared_ptr<const draw::picture> picture, draw::point 
 // Returns a function that restores the window's present pointer shape, set by the program or the control.
 std::function<void()> keep_pointer(HWND window);
 
-// Returns the time of the press whose message is being handled, which may have waited in the queue.
+// Returns the time of the press whose message is being handled, which may have waited in the queue;
+// without a press, the present time.
 std::uint32_t time_of_press();
 
 // Runs a call at once, or after the pointer's button was released: for changes that would move a control away
@@ -28,7 +29,7 @@ class opened_pointer {
     opened_pointer();
     draw::point place() const { return place_; }  // on the screen
     bool has_moved() const { return has_moved_; }
-    bool moves_to(draw::point on_screen);  // false while it has not moved
+    bool moves_to(draw::point on_screen);  // false unless the pointer has moved
     void press(draw::point on_screen);
 
   private:

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-inline constexpr std::uint32_t mixed_colour = 0x01000000;  // mixed by the user
+inline constexpr std::uint32_t mixed_colour = 0x01000000;  // low bits: a colour that the user has mixed
 inline constexpr std::uint32_t window_text_colour = 0x02000000;
 inline constexpr std::uint32_t button_face_colour = 0x04000000;
 inline constexpr std::uint32_t numbered_colour = 0x08000000;  // low bits: number of a system colour

@@ -88,7 +88,7 @@ std::span<const property<menu_item>> properties_of_menu_items();
 // this object, since `read` returns at once for the text that `text` has just returned.
 class stored_list {
   public:
-    // false: the text is no such list, and the list is empty
+    // Returns false for a text that holds no such list; the list is empty then.
     [[nodiscard]] bool read(std::u16string_view text);
     const std::u16string& text() const;
 
@@ -110,7 +110,8 @@ class stored_list {
 // A menu: two levels of menu items. Only upper items of type `usual` can have items below them.
 class menu_text : public stored_list {
   public:
-    static constexpr int top = -128;  // as `parent`: the upper level; other values are positions in that
+    // As `parent` this means the upper level; other values are positions of upper items.
+    static constexpr int top = -128;
 
     menu_text() : stored_list(u"ribbonmenuitems") {}
 
@@ -131,7 +132,7 @@ class list_text : public stored_list {
   public:
     struct row {
         std::u16string text;
-        int picture = -1;  // number of the box's picture, from 1; -1: none
+        int picture = -1;  // number of a picture of the combo box, from 1; -1: none
     };
 
     list_text() : stored_list(u"items") {}
@@ -157,7 +158,7 @@ class handles {
   private:
     friend class items;
     static constexpr int last = 32'767;
-    int take(items& owner);  // only while `left` is above 0
+    int take(items& owner);  // call it only while `left` is above 0
     void give_back(int handle);
 
     int given_ = 0;
@@ -187,7 +188,8 @@ class items {
         return application_buttons_.empty() ? 0 : application_buttons_.front();
     }
 
-    // Return the handle; -1 where such an item can't stand. A damaged menu or list counts as empty.
+    // Return the handle; -1 when the item can't stand there, or no handle is left. A damaged menu or list
+    // counts as empty.
     int insert_before(int before, int parent, const item& given);
     int insert_first(int parent, const item& given);
     int insert_last(int parent, const item& given);
@@ -200,7 +202,8 @@ class items {
     int active() const;
     void set_active(int category);
 
-    // Write all items as a description, and read one. Reading replaces all, with new handles, or nothing.
+    // Write all items as a description, and read one. Reading replaces all items, which get new handles, or
+    // changes nothing when it fails.
     enum class format : unsigned char { json, xml };
     std::u16string description(format how) const;
     [[nodiscard]] bool save(format how, std::u16string_view path, shr::encoding bytes) const;
@@ -252,7 +255,8 @@ class program {
   public:
     virtual ~program() = default;
     virtual std::shared_ptr<const draw::picture> picture(const std::u16string& name) = 0;  // null: none
-    virtual std::uint32_t shortcut(const std::u16string& text) = 0;  // as menus have it; 0: none
+    // Returns the number that menus have for these keys; 0: none.
+    virtual std::uint32_t shortcut(const std::u16string& text) = 0;
     virtual draw::size pixels(draw::size units) = 0;
 
     // Runs an event of an item. `numbers` are its arguments, such as handles, positions and states.

@@ -120,7 +120,7 @@ struct pen_point {
 
 struct input {
     input_kind kind = input_kind::pointer_moved;
-    HWND window = nullptr;   // whose surface it came to
+    HWND window = nullptr;   // the window whose surface the input came to
     std::uint32_t time = 0;  // milliseconds, of the clock of GetTickCount
     draw::point on_screen;   // logical pixels
     // The pointer's path since the input before, up to this place. Empty: only `on_screen` is known.
@@ -187,7 +187,7 @@ class screen {
     virtual std::uint32_t caret_blink_time() const { return 500; }  // from on to off; 0: it does not blink
     // The clipboard. Kinds are media types, such as "text/plain;charset=utf-8" and "image/png".
     virtual void offer(std::vector<std::string> kinds) = 0;  // empty: gives the clipboard up
-    virtual std::vector<std::string> offered() = 0;          // by the clipboard's owner
+    virtual std::vector<std::string> offered() = 0;          // the kinds that the clipboard's owner offers
     virtual std::optional<std::vector<std::byte>> fetch(const std::string& kind) = 0;
     // The text that is chosen, here or in another program. The middle button pastes it.
     virtual void choose(std::string text) = 0;
@@ -195,7 +195,8 @@ class screen {
     // The media types and the data that any program drags over a window of this one.
     virtual std::vector<std::string> dragged() = 0;
     virtual std::optional<std::vector<std::byte>> fetch_dragged(const std::string& kind) = 0;
-    // Tells what a drop would do where the pointer was last, or has done. Until then the last answer counts.
+    // Tells what a drop would do where the pointer was last or, with `is_dropped`, what the drop has done.
+    // Until a window answers, its last answer counts.
     virtual void answer_drag(HWND window, drop_effect effect, bool is_dropped) = 0;
     // Drags from a window, as long as the left button is down. `drag_ended` follows in any case.
     virtual void drag(HWND from, std::vector<std::string> kinds) = 0;

@@ -49,10 +49,10 @@ void wait_for_pause();
 class notice {
   public:
     notice();
-    bool takes_key();  // whether it takes the key that is pressed now
+    bool takes_key();  // whether the notice takes the key that is pressed now
 
   private:
-    std::uint32_t latest_;  // when it was shown, or the latest key was pressed
+    std::uint32_t latest_;  // when the notice was shown, or the latest key was pressed
     bool is_seen_;
 };
 

@@ -82,7 +82,8 @@ HWND GetCapture();
 bool ReleaseCapture();
 // Returns below 0 when the key was down at the message being handled; lowest bit: a lock key was on.
 std::int16_t GetKeyState(int key);
-std::int16_t GetAsyncKeyState(int key);  // as it is now
+// Tells Shift, Ctrl, Alt and the pointer's buttons as they are now, other keys as GetKeyState does.
+std::int16_t GetAsyncKeyState(int key);
 bool GetCursorPos(POINT* on_screen);
 std::uint32_t GetDoubleClickTime();
 
@@ -218,7 +219,8 @@ void set_pointer(HWND window, std::shared_ptr<const draw::picture> picture, draw
 // Sets the icon, which the desktop gets in several sizes. Null: none.
 void set_icon(HWND window, std::shared_ptr<const draw::picture>);
 
-// Makes a window modal: the other windows of its thread are disabled, and a click on them raises it.
+// Makes a window modal: the other top-level windows of its thread are disabled, except those that it owns,
+// and a click on them raises it.
 void set_modal(HWND window, bool modal);
 
 // Shows the caret of the window with the focus. It blinks, and tells the input method where text is typed.

@@ -35,7 +35,8 @@ std::u16string without_letter(std::u16string text) {
 namespace {
 
 std::optional<std::u16string> find_word(std::u16string_view english) {
-    if (english.empty()) return std::u16string();  // for this the catalogue would give its own description
+    // Under an empty text the catalogue has its own description.
+    if (english.empty()) return std::u16string();
     [[maybe_unused]] static const char* const encoding = bind_textdomain_codeset(catalogue, "UTF-8");
     std::u16string as_there(english);
     std::ranges::replace(as_there, u'&', u'_');

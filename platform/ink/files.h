@@ -20,7 +20,8 @@ enum class picture_format : std::uint8_t { bmp, png, jpeg, tiff, pdf };
 
 // Without strokes the result is empty, except for pictures. It is empty, too, when a picture can't be made.
 std::string save(std::span<const stroke>, format = format::xml, compression = compression::plain);
-// Reads any of the formats. Returns nothing when the bytes are damaged or no ink.
+// Reads any of the formats; no bytes are ink without strokes. Returns nothing when the bytes are damaged or
+// no ink.
 std::optional<std::vector<stroke>> load(std::string_view bytes);
 
 // A sheet as the user sees it: ink over a picture.

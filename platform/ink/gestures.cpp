@@ -65,7 +65,7 @@ gesture gesture_of(const stroke& which) {
 }
 
 tap taps::next(const stroke& which) {
-    constexpr int size = 100, longest = 300, pause = 500;  // 0.01 mm, milliseconds
+    constexpr int size = 100, longest = 300, pause = 500;  // `size` in 0.01 mm, the others in milliseconds
     const point first = which.points().front();
     const std::int64_t before = std::exchange(last_, 0);
     if (which.duration() > longest) return tap::none;

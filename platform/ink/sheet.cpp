@@ -132,7 +132,7 @@ draw::rectangle sheet::erase(point from, point to, int width, eraser how) {
     std::vector<stroke> left;
     for (std::size_t i = 0; i < strokes_.size(); ++i) {
         const bool touched = is_near(strokes_[i], way, width / 2.0);
-        if (touched && changed.empty()) {  // the first one: all before it stay
+        if (touched && changed.empty()) {  // the first touched stroke: all before it stay
             changed = selected_bounds();
             left.assign(std::make_move_iterator(strokes_.begin()),
                         std::make_move_iterator(strokes_.begin() + i));

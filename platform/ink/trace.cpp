@@ -48,7 +48,7 @@ class trace_text {
         for (const char mark : {'!', '\'', '"'})
             if (passes(mark)) of.mark = mark;
         if (passes('*') || passes('?')) return true;  // unchanged, or unknown
-        if (passes('T') || passes('F')) return true;  // of a button, which is ignored
+        if (passes('T') || passes('F')) return true;  // the state of a button, which is ignored
         if (passes('#')) return read_number<16>(of);
         return read_number<10>(of);
     }

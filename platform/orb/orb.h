@@ -99,9 +99,10 @@ class stream {
     virtual std::string read_octets() = 0;  // a sequence of octets, with its count
     virtual void write_octets(std::string_view value) = 0;
     virtual char read_char() = 0;
-    virtual void write_char(char value) = 0;  // one beyond ASCII fails with `data_conversion`
+    virtual void write_char(char value) = 0;  // fails with `data_conversion` beyond ASCII
     virtual std::string read_string() = 0;
-    virtual void write_string(std::string_view value) = 0;  // one that has a zero fails with `bad_param`
+    // Fails with `bad_param` for a text that has a zero.
+    virtual void write_string(std::string_view value) = 0;
 
     // Reads the count of a sequence whose items take at least `item_size` bytes each. Fails with `marshal`
     // when fewer bytes are left. Parts of a long message may be missing yet, so let memory grow with the
@@ -192,7 +193,7 @@ class servant {
 // The certificate at the other end.
 struct peer_certificate {
     std::string subject, issuer;
-    long reason = 0;  // why it is not good: an X509_V_ERR_ number of OpenSSL
+    long reason = 0;  // why the certificate is not good: an X509_V_ERR_ number of OpenSSL
     std::string reason_text = {};
 };
 
@@ -243,8 +244,9 @@ class adapter {
   public:
     virtual ~adapter() = default;
 
-    // Starts the ORB. All other functions do so with the usual settings if it has not started. `initialize`
-    // for options that the ORB does not know; `bad_inv_order` when it has started before.
+    // Starts the ORB. All other functions do so with the usual settings if it has not started. Fails with
+    // `initialize` for options that the ORB does not know, and with `bad_inv_order` when it has started
+    // before.
     virtual outcome start(const settings& wanted) = 0;
     // Changes the settings for new connections, at any time.
     virtual outcome set_ssl(const ssl_settings& wanted) = 0;
@@ -260,7 +262,8 @@ class adapter {
     // As "IOR:..."; empty for 0.
     virtual std::string address_of(handle object) = 0;
 
-    virtual handle duplicate(handle object) = 0;  // and returns it
+    // Returns the same handle, which then needs one more `release`.
+    virtual handle duplicate(handle object) = 0;
     virtual void release(handle object) = 0;
     // Whether the object has this interface; asks it unless its reference tells. False without an answer.
     virtual outcome is_a(handle object, const std::string& repository_id, bool& answer) = 0;

@@ -12,7 +12,7 @@ namespace x11 {
 
 class assistance {
   public:
-    explicit assistance(std::function<void()> in_use);  // called once
+    explicit assistance(std::function<void()> in_use);  // `in_use` is called once
     ~assistance();
     assistance(const assistance&) = delete;
 

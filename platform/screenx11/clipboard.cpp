@@ -178,7 +178,8 @@ void clipboard::arrived(std::list<fetching>::iterator fetch) {
         if (!fetch->in_pieces) finish(fetch, false);
         return;
     }
-    if (part->type == connection_.atoms().incr) {  // its deletion on reading asks for the first piece
+    // The data come in pieces. Reading has deleted the property, which asks for the first one.
+    if (part->type == connection_.atoms().incr) {
         fetch->in_pieces = true;
         return;
     }

@@ -53,7 +53,7 @@ class clipboard {
         xcb_atom_t atom;
     };
     struct fetching {
-        xcb_window_t window;  // each fetch has one, so that late answers do no harm
+        xcb_window_t window;  // each fetch has its own, so that late answers do no harm
         xcb_atom_t target;
         std::promise<std::optional<bytes>> answer;
         bytes data;
@@ -97,8 +97,8 @@ class clipboard {
     std::mutex lock_;
     std::vector<std::string> own_;  // the kinds that we offer
     std::vector<target> theirs_;
-    int claims_ = 0;     // on their way to the display, which may still tell of earlier owners
-    int questions_ = 0;  // to owners about what they offer, still without an answer
+    int claims_ = 0;     // our claims on their way to the display, which may still tell of earlier owners
+    int questions_ = 0;  // questions to owners about what they offer, still without an answer
     std::condition_variable answered_;
 };
 

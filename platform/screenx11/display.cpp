@@ -208,8 +208,8 @@ void display::lose() {
 void display::handle(event next) {
     const int type = next->response_type & 0x7F;
     if (type == 0) {
-        // Mostly about windows that are gone. When pixels can't be shown, no other event says that the
-        // display has done with them.
+        // Most errors are about windows that are gone. When pixels can't be shown, no other event says that
+        // the display has done with them.
         const auto& error = as<xcb_generic_error_t>(*next);
         const auto* const shared = xcb_get_extension_data(*connection_, &xcb_shm_id);
         if (shared && error.major_code == shared->major_opcode)

@@ -94,7 +94,8 @@ class display {
     void focus(const xcb_focus_in_event_t&);
     void note_user(xcb_timestamp_t);
     bool is_moving_focus() const;
-    xcb_window_t latest_focus() const;  // when the display has done all that was asked
+    // Returns the window that has the focus when the display has done all that was asked.
+    xcb_window_t latest_focus() const;
     bool is_chosen(xcb_window_t);
     gui::input input_of(gui::input_kind, toplevel&, const xcb_key_press_event_t&);
     gui::input key_of(gui::input_kind, const xcb_key_press_event_t&);

@@ -68,7 +68,7 @@ bool dragging::take(const toplevel& window, const xcb_client_message_event_t& me
                message.type != atoms.xdnd_drop) {
         return false;
     } else if (told[0] != over_.source || window.number() != over_.target) {
-        return true;  // belongs to a drag that is over
+        return true;  // the message belongs to a drag that is over
     } else if (message.type == atoms.xdnd_position) {
         gui::input what;
         what.on_screen = window.from_root(

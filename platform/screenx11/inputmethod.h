@@ -18,7 +18,8 @@ class input_method {
     struct answers {
         std::function<void(const xcb_key_press_event_t&)> key;  // a key that is given back
         std::function<void(xcb_window_t, std::u16string)> text;
-        std::function<void(xcb_window_t, std::u16string)> unfinished;  // the whole of it; empty: it has ended
+        // Gets all of the unfinished text; an empty one when there is none any more.
+        std::function<void(xcb_window_t, std::u16string)> unfinished;
     };
 
     input_method(const connection&, answers);

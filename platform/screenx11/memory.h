@@ -14,7 +14,7 @@ struct pixel_memory {
     std::uint32_t* pixels = nullptr;
     std::size_t count = 0;
     int file = -1;              // the memory's file, which the display maps
-    std::uint32_t segment = 0;  // the display's number for it; only the display's thread uses it
+    std::uint32_t segment = 0;  // the display's number for the memory; only the display's thread uses it
     pixel_memory() = default;
     pixel_memory(const pixel_memory&) = delete;
     ~pixel_memory();

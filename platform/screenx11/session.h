@@ -20,7 +20,7 @@ class session {
     session(const session&) = delete;
 
     int descriptor() const;  // to wait for; -1 when no session manager runs
-    void handle();           // when there is something to read
+    void handle();           // call it when the descriptor has something to read
     void answer(bool may_end);
 
   private:

@@ -104,7 +104,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     draw::rectangle before_;  // `actual_` when the program last asked for a place
     draw::rectangle last_report_;
     draw::rectangle before_moves_;  // `told_` before the latest reports, which belong together
-    moment last_move_{};            // when the latest of them was sent
+    moment last_move_{};            // time of the latest report
     bool unsent_place_ = false;     // `wanted_` was set while the window was maximised
     moment place_patience_{}, place_limit_{}, state_patience_{}, next_look_{};
 

@@ -34,7 +34,7 @@ class address_book {
 
 // Whether each word of the text begins a word of the name or the address.
 bool fits(const recipient& who, std::u16string_view text);
-// Returns the recipients with exactly this name or address, one entry for each contact.
+// Returns the recipients with this whole name or address, in any case: one entry for each contact.
 std::vector<recipient> known_as(std::u16string_view text, std::span<const recipient> all);
 // Returns what known_as() does or, when that is nothing, the recipients that the text `fits`.
 std::vector<recipient> named_by(std::u16string_view text, std::span<const recipient> all);

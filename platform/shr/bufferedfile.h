@@ -39,8 +39,8 @@ class buffered_file {
     // Returns -1 for a pipe.
     std::int64_t position();
     bool is_at_start() { return may_be_at_start_ && check_start(); }
-    // Returns the new position, or -1 without moving when it would lie outside the bounds. A starting
-    // position below the bounds counts as the lowest one.
+    // Returns the new position, or -1 when that fails, for a pipe, and for a position outside the bounds. A
+    // starting position below the bounds counts as the lowest one.
     std::int64_t seek(std::int64_t distance, file_origin origin, std::int64_t lowest, std::int64_t highest);
 
     // To read, look at the next bytes, then take some or none of them. They are valid until the next look. A

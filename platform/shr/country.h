@@ -42,8 +42,8 @@ struct country {
 };
 
 extern const country plain_country;
-// Returns the country of the user's LC_NUMERIC and LC_TIME, as locale_for() finds them, and plain_country
-// without a language. ICU is asked only once.
+// Returns the country of the user's LC_NUMERIC and LC_TIME, as locale_for() finds them; plain_country when
+// these name no language, or one that ICU doesn't know. ICU is asked only once.
 const country& user_country();
 // Finds a country by a locale such as "de-DE" or "de_DE.UTF-8". Returns null when ICU doesn't know the
 // language. The result is never freed.

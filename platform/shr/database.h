@@ -149,7 +149,7 @@ class connection {
     bool only_reads(std::u16string_view sql) const;
     // Whether other connections over the same handle have written in the transaction.
     bool has_others() const;
-    // Whether only others have written in it, and the handle was attached.
+    // Whether only others have written in the transaction, and the handle was attached.
     bool is_of_others() const;
 
     // Rolls everything back, and all statements fail until the caller has ended the transaction.
@@ -227,7 +227,7 @@ class whole_work {
     kind kind_ = kind::own_transaction;
     bool others_run_ = false, others_have_written_ = false, is_first_change_ = false;
     std::u16string savepoint_;
-    std::size_t followed_ = 0;  // count of followed fates before it began
+    std::size_t followed_ = 0;  // count of followed fates before this work began
 };
 
 enum class direction : std::uint8_t { next, first, last, prior };

@@ -9,7 +9,7 @@
 
 #include "win/types.h"
 
-// Rings the terminal's bell; false without a terminal.
+// Rings the display's bell or, without a display, the terminal's; false when there is neither.
 bool MessageBeep(std::uint32_t sound);
 
 // Commands for ".hlp" files. The data is a number, a text, or nothing.

@@ -4,9 +4,9 @@
 // always checked, against the system's authorities or those in the file that SSL_CERT_FILE names; TLS 1.2 is
 // the oldest version. Proxies are those of the environment.
 //
-// Redirections are followed: 303, and 301 and 302 after POST, go on as GET, all others with the same method
-// and body. None leads from https to http, and what is meant for one server, such as a token, goes to no
-// other.
+// Redirections are followed: 303, and 301 and 302 after POST, go on as GET, all others and any HEAD with the
+// same method and body. None leads from https to http, and what is meant for one server, such as a token,
+// goes to no other.
 //
 // A compressed body that unpacks to hundreds of times its size is an attack, and soon ends with a failure.
 #pragma once
@@ -61,7 +61,8 @@ class content {
     std::uint64_t size_ = 0;
 };
 
-// With the last two, a compressed body is not unpacked, and lines that are no headers are not sent.
+// With the last two, the request doesn't ask for a compressed body, and lines that are no headers are not
+// sent.
 enum class protocol : std::uint8_t { http, http_or_ftp, unsecured_http_1_0 };
 
 struct request {
@@ -88,7 +89,7 @@ enum class outcome : std::uint8_t {
 
 struct response {
     std::int32_t status = 0;     // 0 without an answer
-    std::u16string status_text;  // or the reason why there is none
+    std::u16string status_text;  // or the reason why there is no answer
     std::u16string headers;
     content body;            // unpacked, if the server has compressed it
     bool is_packed = false;  // still compressed, as the request's own headers have asked

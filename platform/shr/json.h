@@ -49,7 +49,7 @@ class document {
     // Reads UTF-8 or UTF-16, with a byte-order mark or without.
     [[nodiscard]] std::u16string read_bytes(std::string_view bytes);
     [[nodiscard]] std::u16string read_file(std::u16string_view path);
-    // Replaces the document. Returns the new root.
+    // Replaces the document. Returns the new root, or no_item when JSON can't hold the value.
     item begin(const value& root);
 
     item root() const { return nodes_.empty() ? no_item : first_; }
@@ -67,8 +67,9 @@ class document {
     std::optional<std::int64_t> integer(item which) const;  // nothing with a fraction or more than 64 bits
     std::optional<std::string> digits(item which) const;    // the number as it was written
 
-    // These return the new item, or no_item when the parent is of another kind, or JSON can't hold the value,
-    // as with infinity. A member replaces the one that has its key, which is no item any more.
+    // These return the new item, or no_item when the parent is of another kind, there is no such place, or
+    // JSON can't hold the value, as with infinity. A member replaces the one that has its key, which is no
+    // item any more.
     item add(item array, const value& given);
     item insert(item array, std::int64_t place, const value& given);  // before the item at `place`
     item set(item object, std::u16string_view key, const value& given, matching how = matching::exact);
@@ -97,7 +98,7 @@ class document {
         piece key;      // in texts_
         piece content;  // in texts_ the string or digits, in children_ the items in it; length 1: true
         std::uint32_t room = 0;  // reserved in children_
-        std::uint32_t rank = 0;  // the highest index that it may have in its object
+        std::uint32_t rank = 0;  // the highest index that the item may have in its object
         json::kind kind = kind::null;
         bool is_gone = false;
         mutable std::uint16_t searches = 0;

@@ -10,7 +10,8 @@ namespace shr {
 
 inline constexpr std::size_t large_page = std::size_t{2} << 20;
 
-// To be called before the block is written. The ends that don't fill such a page get small ones.
+// To be called before the block is written. The ends of the block that don't fill a large page get small
+// ones.
 inline void want_large_pages(void* block, std::size_t size) {
     const auto address = reinterpret_cast<std::uintptr_t>(block);
     const std::uintptr_t start = (address + large_page - 1) / large_page * large_page;

@@ -57,7 +57,7 @@ std::int32_t shr_lib_delete(shr_heap* heap, const char16_t* path);
 std::int32_t shr_lib_create_draft(const char16_t* path);
 std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file,
                                   const char16_t* program = nullptr);
-// Whether both paths lead to one library.
+// Whether both paths lead to one file, or both to none.
 bool shr_lib_same_file(const char16_t* path, const char16_t* other);
 // Returns 2 for a library, else 0.
 std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path);
@@ -78,7 +78,7 @@ enum class shr_lib_refusal { missing, no_right, locked, no_library, newer, damag
 // After other processes have written to the file, reading fails with SHR_LIB_CHANGED, since its entries may
 // not fit together; what this process writes itself is seen. Several threads may open it at the same time.
 struct shr_kept_library;
-// Returns null when there is no library file.
+// Returns null when there is no library file, and for drafts and names that end in ".dll".
 [[nodiscard]] std::shared_ptr<shr_kept_library> shr_lib_keep(const char16_t* path);
 [[nodiscard]] shr_lib* shr_lib_open_kept(std::shared_ptr<shr_kept_library> kept);
 // Returns SHR_LIB_DAMAGED or SHR_LIB_CHANGED once reading has failed for that reason.
@@ -124,7 +124,7 @@ std::int32_t shr_lib_entry_missing(shr_lib* lib, const char16_t* entry);
 // replaced entry keeps its own.
 [[nodiscard]] std::int32_t shr_lib_entry_open(shr_lib* lib, const char16_t* entry, std::int32_t mode,
                                               const char16_t* comment);
-// Both go on where the last one ended, and return the number of bytes moved.
+// Reading and writing go on where the last call ended, and return the number of bytes moved.
 std::uint32_t shr_lib_entry_read(shr_lib* lib, void* buffer, std::uint32_t length);
 std::uint32_t shr_lib_entry_write(shr_lib* lib, const void* bytes, std::uint32_t length);
 // Stores what was written. On failure the old entry stays.

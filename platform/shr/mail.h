@@ -27,7 +27,7 @@ enum class status : std::uint32_t {
     too_many_sessions = 8,
     too_many_files = 9,
     too_many_recipients = 10,
-    attachment_not_found = 11,  // or it can't be read
+    attachment_not_found = 11,  // or the attachment can't be read
     unknown_recipient = 14,
     no_messages = 16  // none, or no more
 };
@@ -45,7 +45,7 @@ enum class status : std::uint32_t {
 // With `imap:` and `smtp:` the connection is encrypted once it stands. Without a user the address is the
 // user; without `imap` the profile can only send, without `smtp` only read.
 struct profile {
-    std::u16string title;  // the section
+    std::u16string title;  // the name of the section
     std::u16string address, name, imap, smtp, user;
     std::u16string contacts;  // as it stands in the file, or empty
 };
@@ -76,8 +76,8 @@ struct message {
     bool is_unread = false, wants_receipt = false, is_sent = false;
     // Empty in drafts, which have no originator.
     recipient originator{recipient_class::originator, {}, {}};
-    // A message that is read has no originator among them. Saving a message makes an originator here that of
-    // the message. Sending ignores it, since the profile is always the originator.
+    // A message that is read has no originator among them. An originator that a program puts here becomes
+    // that of the message when it is saved; sending ignores it, since the profile is always the originator.
     std::vector<recipient> recipients;
     std::vector<attachment> files;
 };

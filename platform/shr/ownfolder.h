@@ -7,7 +7,8 @@
 
 namespace shr {
 
-// Makes the file and locks it until the result is closed. Returns -1 when another process has the lock.
+// Makes the file and locks it until the result is closed. Returns -1 when that fails, as when another process
+// has the lock.
 int take_lock(const std::string& file);
 
 // Makes a temporary folder for this user alone, whose name begins with `start`. Returns an empty path on

@@ -23,7 +23,7 @@ struct plain_number {
     int scale = 0;
     bool is_negative = false;
 };
-// These return false for numbers that have no such form.
+// These return false for values that a plain_number can't hold.
 bool take_plain(plain_number& taken, const shr_dec& value);
 bool take_plain(plain_number& taken, double value);
 bool take_plain(plain_number& taken, std::int64_t value);

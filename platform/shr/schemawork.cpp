@@ -63,7 +63,7 @@ class grammar {
     struct definition {
         bool is_union = false;
         counted own = {};
-        std::vector<std::string> others = {};  // names of the definitions that it refers to
+        std::vector<std::string> others = {};  // names of the definitions that this one refers to
         enum { unknown, asked, known } state = unknown;
         counted all = {};
     };
@@ -126,7 +126,7 @@ class grammar {
         constexpr int deepest = 500;
         definition& its = all_[place];
         if (its.state == definition::known) return its.all;
-        if (its.state == definition::asked) return {};  // refers to itself
+        if (its.state == definition::asked) return {};  // the definition refers to itself
         if (depth > deepest) return {counted::most, counted::most};
         its.state = definition::asked;
         its.all = its.own;
@@ -150,7 +150,7 @@ namespace {
 
 // An `xs:unique`, `xs:key` or `xs:keyref`. Names have no prefixes.
 struct key_rule {
-    std::string within;  // the element that it belongs to
+    std::string within;  // the element that the rule belongs to
     std::string name, refers_to;
     std::vector<std::string> items;  // the elements that have the keys; "*" for any
     bool is_gathered = false;        // an element further out refers to the keys of all such elements

@@ -185,7 +185,7 @@ void fields::end(std::vector<field>&& rest) {
     }
 }
 
-// Where the focus leaves a field scripts run, which may arrange all anew or end the bar.
+// When the focus leaves a field, scripts run: they may arrange all fields anew, or end the bar.
 void fields::arrange(const std::vector<cell>& cells) {
     struct step {
         HWND window;

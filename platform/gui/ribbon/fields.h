@@ -20,7 +20,7 @@ class fields {
     // Makes, places and fills the fields of these cells, and ends all others.
     void arrange(const std::vector<cell>& cells);
     HWND window_of(int handle) const;
-    int item_of(HWND window) const;  // also of a window within its field; 0: none
+    int item_of(HWND window) const;  // the item of a field's window, or of a window in that; 0: none
     void answer(HWND field, std::uint16_t code);
     int typed_one() const;  // the field whose typed text isn't taken yet; 0: none
     void take(int handle);  // takes what is typed; the user may go on, or give it up
@@ -29,8 +29,8 @@ class fields {
   private:
     struct field {
         HWND window = nullptr;
-        item shown;                       // as the window has it
-        std::optional<item> before = {};  // when the user began to type, until that is done
+        item shown;                       // the item as the window shows it
+        std::optional<item> before = {};  // the item when the user began to type, until that is done
         bool is_typed = false;
     };
 

@@ -32,7 +32,7 @@ class item_window : public control {
 
     // What a press or a key does with a cell: also opens menus and pages.
     void act(int handle, bool on_arrow, bool by_key = false);
-    bool by_key() const { return by_key_; }  // whether the last act was
+    bool by_key() const { return by_key_; }  // whether a key has caused the last act
     bool can_act(int handle) const;
 
   protected:
@@ -59,7 +59,7 @@ class item_window : public control {
     std::vector<cell> cells_;
 
   private:
-    bool is_open(int handle) const;  // its menu or its page
+    bool is_open(int handle) const;  // whether the item's menu or page is open
     // reader.cpp: what screen readers find. Fields are windows of their own.
     struct read_part {
         const cell* which;

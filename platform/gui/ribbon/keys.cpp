@@ -274,7 +274,7 @@ bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter) {
         return true;
     }
     if (letter && !key_tips::has_letter(tips_of(*bar, *found), letter)) return false;
-    ReleaseCapture();  // of an open list
+    ReleaseCapture();  // an open list may hold the pointer
     // When the user was in a field of a bar, leaving it ends the work with that bar.
     if (const auto before = working_bar::current()) before->leave_field();
     const auto working = working_bar::begin(bar);

@@ -32,7 +32,8 @@ class key_tips {
     void hide();
     bool shows() const { return !tips_.empty(); }
     bool has(char16_t letter) const { return has_letter(tips_, letter); }
-    static bool has_letter(std::span<const tip> tips, char16_t letter);  // that a sign begins with
+    // Whether a sign begins with the letter.
+    static bool has_letter(std::span<const tip> tips, char16_t letter);
 
     // Adds a typed letter. Returns the handle when the letters are a whole sign, 0 when some sign begins so,
     // and nothing when none does.

@@ -174,7 +174,7 @@ placed_panel lay_out_panel(const measures& by, int panel, panel_form form) {
     placed_panel made = filled.finish();
     made.handle = panel;
     const int content = made.width - beside_panel, title = by.text_width(which.text);
-    made.width = 2 * beside_panel + std::max(content, title) + 1;  // the line at its end
+    made.width = 2 * beside_panel + std::max(content, title) + 1;  // 1 for the line at the panel's end
     return made;
 }
 
@@ -254,7 +254,7 @@ class tab_row {
         const int missing = std::min(0, room());
         int x = start();
         for (const int each : tabs_) {
-            // Only the active one is left when there is no room: its text is shortened.
+            // When there is no room, only the active tab is left: its text is shortened.
             const int width = std::max(0, tab_width(each) + missing);
             add(each, x, width);
             x += width;

@@ -78,7 +78,7 @@ placed_panel lay_out_panel(const measures&, int panel, panel_form form);
 
 struct page_layout {
     std::vector<placed_panel> panels;  // one beside the other
-    std::vector<int> beyond;           // those without room
+    std::vector<int> beyond;           // panels without room
 };
 page_layout lay_out_page(const measures&, std::span<const int> panels, int width);
 

@@ -43,7 +43,7 @@ int page_window::wanted_width() {
     cells();
     int width = 0;
     for (const placed_panel& each : layout_.panels) width += each.width;
-    return width - !layout_.panels.empty();  // the last line is the frame
+    return width - !layout_.panels.empty();  // the window's frame stands for the last panel's line
 }
 
 void page_window::arranged() {

@@ -11,7 +11,7 @@ namespace gui::ribbon {
 struct shown_menu {
     struct choice {
         std::u16string clicked, selected;
-        std::vector<int> numbers;  // arguments of its events
+        std::vector<int> numbers;  // arguments of both events
     };
 
     int button = 0;  // the button whose menu is open; 0: none

@@ -65,7 +65,8 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     int level_at(draw::point on_screen) const;  // -1: none
     draw::rectangle opener_place(const opened& page) const;
     void close_beyond(std::size_t count);
-    void close_to(std::size_t count);  // and ends when nothing is left
+    // Also ends the work with the bar, unless pages are left, or a field or the keys still need it.
+    void close_to(std::size_t count);
     page_window* page_with_focus() const;
     void end(bool leaves_field);
 
@@ -84,7 +85,7 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
 
     std::shared_ptr<bar> bar_;
     std::vector<opened> pages_;
-    HWND keys_in_ = nullptr;  // the window whose items they choose
+    HWND keys_in_ = nullptr;  // the window whose items the keys choose
     key_tips tips_;
     bool menu_key_ = false;  // is held, and no other key was pressed since
     bool over_ = false;

@@ -53,7 +53,7 @@ void open(opened_screen& result) {
         result.found = &memory_screen::make(result.sink);
         return;
     }
-    // Without a display, loading the library and a dozen others would only end in this error. Programs
+    // Without a display, the library and a dozen others that it needs would be loaded in vain. Programs
     // without a user come here with their first message box.
     const char* const display = std::getenv("DISPLAY");
     if (!display || !*display) {

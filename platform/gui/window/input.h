@@ -55,7 +55,8 @@ HWND window_for_keys();
 bool is_modifier(std::uint16_t key);
 MSG key_message(const input& what);
 void take_modifiers(std::uint8_t modifiers);
-// Marks all keys as released, after another program had the keyboard. The display tells which are still held.
+// Marks all keys but Shift, Ctrl and Alt as released, after another program had the keyboard. All input tells
+// whether these three are held.
 void forget_keys();
 void take_key(const input& what);
 bool translate(const MSG& message);

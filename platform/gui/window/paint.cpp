@@ -13,7 +13,7 @@ namespace gui {
 struct paint_pass {
     draw::painter& painter;
     HWND window = nullptr;
-    draw::rectangle area;  // what must be painted of it
+    draw::rectangle area;  // the part of the window that must be painted
 };
 
 namespace {

@@ -44,7 +44,7 @@ struct scroll_bar {
 struct floating {
     draw::rectangle area;
     std::shared_ptr<const draw::picture> picture;  // null: an outline
-    std::function<void(draw::painter&)> draws;     // draws it instead; the origin is the screen's
+    std::function<void(draw::painter&)> draws;  // draws in place of the picture; the origin is the screen's
 };
 
 // A picture that only the next pass paints.
@@ -83,16 +83,16 @@ struct part final : win::window_part {
     draw::rectangle inner;  // counted from the outer corner
 
     // For the window's thread alone.
-    draw::rectangle normal;  // outer area before it became an icon or maximised
+    draw::rectangle normal;  // outer area before the window became an icon or maximised
     look its_look;
     bool has_look = false;
-    bool was_maximised = false;      // before it became an icon
+    bool was_maximised = false;      // before the window became an icon
     bool hidden_with_owner = false;  // its owner has become an icon
     bool active_caption = false;     // as told by WM_NCACTIVATE
     bool redraws = true;             // as told by WM_SETREDRAW
     std::uint32_t wanted_bars = 0;   // WS_HSCROLL, WS_VSCROLL; the style has those that show
     bool shows_when_made = false;
-    bool placed = false;  // it has been told its first size and place
+    bool placed = false;  // the window has been told its first size and place
     pointer_shape pointer;
     std::array<scroll_bar, 3> bars;  // SB_HORZ, SB_VERT, SB_CTL
     control* object = nullptr;
@@ -143,7 +143,8 @@ class input_taker {
     virtual bool lets_pass(const input&) { return false; }
     // Whether the taker stays when menus open above it, and goes on after them.
     virtual bool stays_below_menus() const { return false; }
-    virtual std::shared_ptr<input_taker> below() const { return nullptr; }  // goes on after this one
+    // Returns the taker that goes on after this one.
+    virtual std::shared_ptr<input_taker> below() const { return nullptr; }
     // Whether this window must know of all presses as long as it is open.
     virtual bool holds_pointer(HWND) const { return false; }
     // Whether the taker wants this input. Other input closes it, and then goes where it would have gone.
@@ -158,8 +159,8 @@ struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
     std::uint64_t asked_for_active = 0;  // number of the latest input when the program activated a window
 
-    HWND under_pointer = nullptr;  // was told last that the pointer is over it
-    bool inside = true;            // the pointer is over its inner area
+    HWND under_pointer = nullptr;  // the window that was told last that the pointer is over it
+    bool inside = true;            // the pointer is over the inner area of `under_pointer`
     HWND pointer_top = nullptr;    // the window whose surface got the pointer's input last
     bool looks_again = false;      // an input of the kind `looks_again` is waiting
     draw::point pointer;
@@ -186,7 +187,7 @@ struct thread_state final : win::thread_part {
     drop_effect drop_answer = drop_effect::none;
     bool drags = false;
     std::optional<drop_effect> drag_result;
-    std::function<void()> show_taken_drag;  // sets the pointer in place of the arrow
+    std::function<void()> show_taken_drag;  // shows that the data would be taken, in place of the arrow
 
     HWND sized = nullptr;  // the window whose frame the user drags
     std::uintptr_t sizing_timer = 0;
@@ -278,13 +279,14 @@ draw::rectangle seen_outer(const win::window&);
 // place.cpp
 bool place_window(WINDOWPOS& wish);                 // as SetWindowPos, on the window's thread
 inline constexpr std::uint32_t new_state = 0x8000;  // SWP_ flag: becomes an icon, maximised or normal
-void measure(HWND window);                          // by WM_NCCALCSIZE
+void measure(HWND window);                          // finds the inner area by WM_NCCALCSIZE
 void tell_size_and_place(HWND window);
-void answer_changed_place(HWND window, const WINDOWPOS& done);  // the default answer: WM_MOVE and WM_SIZE
+// The default answer to WM_WINDOWPOSCHANGED: sends WM_MOVE and WM_SIZE.
+void answer_changed_place(HWND window, const WINDOWPOS& done);
 
 // order.cpp
 std::vector<HWND> owned_by(HWND owner);  // lowest first
-bool is_front(HWND behind);  // whether SetWindowPos takes it for a place in front, not behind others
+bool is_front(HWND behind);  // whether SetWindowPos takes `behind` for a place in front, not behind others
 // Returns false when the window stands there already.
 bool change_order(const facts& window, HWND behind, std::uint32_t how);
 
@@ -296,7 +298,7 @@ draw::rectangle icon_place(HWND parent, int number);  // for icons inside of a w
 // surfaces.cpp
 bool is_popup(const facts& window);  // an open list, a menu, a tip: never active
 void show_surface(HWND window, bool show, bool activates);
-void tell_surface_place(HWND window);  // and its new frame, if it has changed
+void tell_surface_place(HWND window);  // also tells a changed frame
 
 // active.cpp
 enum class reason { call, click, display, closing };
@@ -313,7 +315,7 @@ void leave_active(HWND window);
 void let_go(HWND window);
 bool is_barred(HWND top);  // disabled, or behind a modal window, though the program may have enabled it since
 bool lies_in(HWND outer, HWND window);  // whether `window` is `outer` or inside of it
-HWND window_around(HWND control);       // typing.cpp: the sheet or top-level window around it
+HWND window_around(HWND control);       // typing.cpp: the sheet or top-level window around the control
 void raise_modal_over(HWND disabled);
 
 // paint.cpp

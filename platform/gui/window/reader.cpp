@@ -170,7 +170,8 @@ class all_windows final : public accessible_windows {
         });
     }
     bool act(HWND window, int part) override {
-        // The action may open a window and wait for its end, so the reader doesn't wait for it.
+        // The action may open a window and wait until that is closed, so the reader doesn't wait for the
+        // action.
         const bool posted =
             post_call(window, as_act([=] { SendMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0); }));
         look_soon(window);

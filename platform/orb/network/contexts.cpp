@@ -8,7 +8,7 @@
 #include <omniORB4/internal/giopStream.h>
 #include <omniORB4/omniInterceptors.h>
 
-#include <omniORB4/internal/GIOP_S.h>  // needs those before it
+#include <omniORB4/internal/GIOP_S.h>  // needs the headers above
 #include <poll.h>
 
 namespace orb {

@@ -11,7 +11,7 @@
 #include <openssl/x509_vfy.h>
 #include <openssl/x509v3.h>
 
-#include <omniORB4/internal/GIOP_C.h>  // needs those before it
+#include <omniORB4/internal/GIOP_C.h>  // needs the headers above
 
 #include <algorithm>
 #include <filesystem>

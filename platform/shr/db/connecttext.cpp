@@ -69,7 +69,8 @@ std::u16string sqlite_file(std::u16string_view path) {
     return win::from_utf8(made);
 }
 
-// Halves the time to wait for a lock, since the driver tries such a statement twice and waits each time.
+// Halves the time to wait for a lock, since the driver tries a statement twice when the database is locked,
+// and waits each time.
 void share_among_tries(std::u16string& milliseconds) {
     std::uint32_t given = 0;
     const std::string digits = win::to_utf8(milliseconds);
@@ -164,7 +165,7 @@ class builder {
             share_among_tries(std::ranges::find(attributes_, u"timeout", &attribute::name)->value);
         } else if (made_.expected == dialect::postgresql) {
             if (!options_in(wanted_.parameters).is_standard)
-                add(u"protocol", u"7.4-0");  // leaves failures to the layer
+                add(u"protocol", u"7.4-0");  // -0: the driver leaves failures to this layer
             add(u"useserversideprepare", u"1");
             add(u"boolsaschar", u"0");
             add(u"lfconversion", u"0");
@@ -190,7 +191,8 @@ class builder {
             made_.text += given.name + u'=' + text + u';';
             return true;
         }
-        // An unknown driver gets the braces of the standard, if it does no harm when it overlooks them.
+        // An unknown driver gets the braces of the standard, but no value that would become a further
+        // attribute if the driver overlooked them.
         if (!reads_braces &&
             (made_.expected != dialect::standard || text.find(u'=', text.find(u';')) != text.npos))
             return false;

@@ -51,7 +51,8 @@ exact_rows::exact_rows(connection& over, std::u16string_view table, std::span<co
         const std::u16string its_name = plain_name(columns[i]);
         const value names[] = {name, text_value(its_name)};
         is_known = asking.execute(stored_column, names) && asking.fetch(found) &&
-                   !std::ranges::count(columns_, found[2].integer, &column::number);  // named only once
+                   // Each column may be named only once.
+                   !std::ranges::count(columns_, found[2].integer, &column::number);
         columns_.push_back({found[0].integer != 0, found[1].integer != 0, found[2].integer});
     }
     if (!is_known) columns_.clear();

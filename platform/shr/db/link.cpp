@@ -307,7 +307,7 @@ void link::after(const sql_text& text, const outcome& ran) {
     if (!may_begin_or_end && (ran || !has_begun_)) return;
     const bool had_begun = has_begun_;
     if (spoken == dialect::sqlite)
-        has_begun_ = !run(u"begin");  // fails while one is open; SQL has no other way to ask SQLite
+        has_begun_ = !run(u"begin");  // fails while a transaction is open; SQL has no other way to ask SQLite
     else if (ran)
         has_begun_ = bool(run(u"savepoint " + (savepoint_ = new_name())));
     else

@@ -22,8 +22,8 @@ class link;
 struct open_transaction {
     std::vector<whole_work*> works;               // the open ones, the outermost first
     std::vector<std::shared_ptr<fate>> followed;  // what connection::follow_work() has returned
-    std::vector<const link*> writers;             // connections that have changed something in it
-    std::uint32_t begun_by = 0;                   // the number of connection::begun_by()
+    std::vector<const link*> writers;  // connections that have changed something in the transaction
+    std::uint32_t begun_by = 0;        // the number of connection::begun_by()
     std::uint64_t names = 0;
     std::u16string port;         // of the server, which drivers don't tell
     bool has_begun = false;      // a BEGIN has run, the layer's or the caller's
@@ -36,7 +36,8 @@ class link {
     explicit link(std::shared_ptr<open_transaction> of = std::make_shared<open_transaction>())
         : transaction_(std::move(of)) {}
     ~link();
-    // Returns the transaction for another connection over the handle: a new one if the driver manages it.
+    // Returns the transaction for another connection over the handle: a new one unless this layer manages the
+    // transactions of both.
     std::shared_ptr<open_transaction> shared_transaction(std::u16string_view parameters) const;
 
     outcome open(const settings& wanted);
@@ -88,7 +89,7 @@ class link {
     capabilities can;
     std::u16string product;
     std::vector<std::u16string> notices;
-    std::vector<cursor*> cursors;  // of all its statements
+    std::vector<cursor*> cursors;  // of all statements of the connection
 
   private:
     const std::shared_ptr<open_transaction> transaction_;

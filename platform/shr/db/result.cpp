@@ -196,7 +196,7 @@ void result::find_money(std::size_t place) {
     if (type_name(place) != "money") return;
     value nothing[] = {{type::text}};
     result asked(link_);
-    // With the column known, the answer can't be taken for `money`, which would ask again.
+    // This answer has a known type, or its column would be taken for `money`, and asked about in turn.
     asked.columns_ = {{u"", type::text}};
     asked.buffers_ = {{1}};
     const bool is_told =

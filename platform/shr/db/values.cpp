@@ -213,7 +213,7 @@ std::u16string array_text(std::span<const value> items) {
 }
 
 bool read_array_text(std::u16string_view text, std::vector<std::optional<std::u16string>>& items) {
-    if (text.starts_with(u'[')) text.remove_prefix(text.find(u'=') + 1);  // the bounds
+    if (text.starts_with(u'[')) text.remove_prefix(text.find(u'=') + 1);  // skips the array's bounds
     if (!text.starts_with(u'{') || !text.ends_with(u'}')) return false;
     text = text.substr(1, text.size() - 2);
     for (std::size_t at = 0; at < text.size(); ++at) {

@@ -10,8 +10,8 @@ namespace shr::db {
 
 // Returns the text of a value that is neither null nor a text or blob.
 std::string plain_text(const value& given);
-// Reads such a text, which must have a 0 behind it, as the type that `read` has. An integer drops a fraction;
-// with `exactly` a fraction is a failure.
+// Reads a text as plain_text writes it, with a 0 behind it, as the type that `read` has. An integer drops a
+// fraction; with `exactly` a fraction is a failure.
 [[nodiscard]] bool read_plain_text(std::string_view text, value& read, bool exactly = false);
 
 // Whether a double keeps all digits of the number. SQLite has no decimals, and there a text is larger than

@@ -54,7 +54,7 @@ std::unique_ptr<source> make(const identity& what, mapped_file file, std::unique
     return entries ? std::make_unique<source>(source{what, std::move(file), std::move(entries)}) : nullptr;
 }
 
-// Here the time is that of the last write. That in identify() also changes when the file loses its name.
+// Here the time is that of the last write. The time in identify() also changes when the file loses its name.
 identity contents_of(const struct stat& status) {
     return {status.st_dev, status.st_ino, static_cast<std::uint64_t>(status.st_size),
             status.st_mtim.tv_sec * 1'000'000'000 + status.st_mtim.tv_nsec};

@@ -35,7 +35,7 @@ class imap_connection {
     struct reply {
         bool is_ok = false;
         std::string last;                  // "Q3 OK ..."
-        std::vector<std::string> answers;  // the answers before it
+        std::vector<std::string> answers;  // the answers before `last`
     };
     // Sends a command, which ends with the literal, if any, and waits for its reply.
     reply ask(const std::string& command, const std::string* literal = nullptr);

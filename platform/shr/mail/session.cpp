@@ -78,8 +78,8 @@ struct session::inside {
     std::map<std::u16string, std::u16string> successors;  // new ids of messages that were saved again
     std::map<std::u16string, std::set<part>> known;       // how a message was read, by its newest id
     std::vector<std::uint32_t> listed;                    // UIDs that the last list() has found
-    std::ptrdiff_t last_envelope = -1;                    // index in `listed` of the latest one that was read
-    std::map<std::uint32_t, fetched> ahead;               // envelopes that were fetched in advance
+    std::ptrdiff_t last_envelope = -1;       // index in `listed` of the envelope that was read last
+    std::map<std::uint32_t, fetched> ahead;  // envelopes that were fetched in advance
     steady::time_point ahead_since;
 
     status connect();

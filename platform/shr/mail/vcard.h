@@ -27,8 +27,8 @@ class vcard {
 
   private:
     struct line {
-        std::string bytes;  // as they stand, also when they are several lines there
-        std::string start;  // name and parameters, as they stand
+        std::string bytes;  // as they stand in the card, which may part a long line into several
+        std::string start;  // name and parameters, in one line
         std::string name;   // in capitals, without its group
         std::size_t value;  // where the value begins
 

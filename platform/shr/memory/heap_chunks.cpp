@@ -88,7 +88,7 @@ void give_chunk(chunk_head* chunk) {
     if (store.warm_pages + pages > warm_pages_kept && pages > 1) {
         madvise(reinterpret_cast<char*>(chunk) + page_size, (pages - 1) * page_size, MADV_DONTNEED);
         chunk->slices = 1;
-        chunk->has_large_pages = false;  // madvise has split them
+        chunk->has_large_pages = false;  // madvise has split the large pages
     }
     store.warm_pages += pages_of(chunk);
     chunk->next = store.spare;
@@ -101,7 +101,7 @@ void touch_pages(chunk_head* chunk, std::size_t from, std::size_t to) {
     const std::size_t first = (from + page_size - 1) / page_size * page_size,
                       end = std::min((to / step + 1) * step, chunk_size);
     madvise(reinterpret_cast<char*>(chunk) + first, end - first,
-            MADV_POPULATE_WRITE);  // on failure they are touched one by one
+            MADV_POPULATE_WRITE);  // on failure the pages are touched one by one
 }
 
 // Finds a freed mapping that fits and is at most twice as large as needed.
