@@ -93,7 +93,7 @@ class child_field final : public gui::control, public gui::letter_taker, public 
     std::function<std::shared_ptr<object>()> find_child_;
     std::shared_ptr<object> child_;
     HWND list_ = nullptr;
-    bool has_missed_ = false;  // its text was typed and not found
+    bool has_missed_ = false;  // the field's text was typed and not found
     bool is_marked_ = false;   // Ctrl+A has marked the text, so Delete empties the item
     std::u16string before_;    // the item before the user typed letters
 };
