@@ -45,7 +45,8 @@ class calculator {
     // Searches from row `first` to `last`, upwards when `last` is smaller. Rows count from 1. Returns the
     // row, 0 for none, -1 for a mistake or a failed script.
     std::int32_t find(std::u16string_view condition, std::int32_t first, std::int32_t last, buffer in);
-    // Returns the first row from `row` on that begins a group of the level.
+    // Returns the first row from `row` on that begins a group of the level; 0 for none, -1 when there is no
+    // such level.
     std::int32_t find_group_change(std::int32_t row, std::int32_t level);
     gridlet::groups* groups();
 

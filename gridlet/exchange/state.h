@@ -75,7 +75,7 @@ class state_reader {
 // their changes come back, since rows are known again by their keys.
 std::int32_t take_rows(const definition& of, rows& to, std::span<const std::byte> state,
                        summed_graphs* graphs = nullptr);
-// Replaces the rows with the same retrieved keys. New rows go to the end.
+// Replaces the rows with the same retrieved keys; other rows of the state go to the end. Fails without keys.
 std::int32_t take_changes(const definition& of, rows& to, std::span<const std::byte> state);
 
 }  // namespace gridlet

@@ -49,7 +49,7 @@ class child_list final : public view_control, public gui::dropped_window {
     void choose_none(wanted_item instead);
     std::int32_t row_at(draw::point place);  // 0 for none
     void point_at(draw::point place);
-    bool press(draw::point place);  // false for a press outside the list
+    bool press(draw::point place);  // false for a press outside the list and its scroll bars
     void close(bool take);
 
     HWND field_ = nullptr;
