@@ -100,8 +100,8 @@ BENCHMARK_CAPTURE(by_number, script, u"script");
 BENCHMARK_CAPTURE(by_name, system_function, u"add");
 BENCHMARK_CAPTURE(by_name, script, u"script");
 
-// Calls BenchLength as translated code does: the routine is already found, and the text belongs to a
-// variable, so it is not copied.
+// Calls BenchLength as a script does that was translated into machine code: the routine is already found, and
+// the text belongs to a variable, so it is not copied.
 void direct(benchmark::State& state) {
     bench_classes classes;
     COB_THIS* session = classes.session;

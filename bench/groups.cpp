@@ -1,4 +1,5 @@
-// Loading groups against reading the bytes of their entries, and looking classes up by name.
+// Loading groups, as entries of libraries are called in memory, against only reading their bytes; and looking
+// classes up by name.
 #include <benchmark/benchmark.h>
 #include <unistd.h>
 

@@ -1,6 +1,6 @@
-// A script's empty call of a shared object, there and back, may take at most twice as long as two threads
-// that signal each other with condition variables. Run this on one processor and on two: the kernel's part
-// differs.
+// An empty call of a shared object, which runs on a thread of its own, may take at most twice as long as a
+// signal to another thread and back with condition variables. Run this on one processor and on two: the
+// kernel's part differs.
 #include <benchmark/benchmark.h>
 #include <unistd.h>
 

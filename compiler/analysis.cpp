@@ -52,7 +52,7 @@ value_type script_compiler::analyse(expression* value) {
 }
 
 value_type script_compiler::analyse_name(name_use& use) {
-    if (!use.word) return use.type;  // a hidden variable
+    if (!use.word) return use.type;  // a hidden variable has no name
     name_scope::meaning found = use.outer ? name_scope::meaning{} : scope_.find(use.line, use.word);
     if (found.is_hidden) fail(use.line, message::member_hidden, {use.word->text});
     if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
@@ -501,7 +501,7 @@ bool script_compiler::is_harmless(const expression& value, const expression* bef
                    is_harmless(*use.left, before) && is_harmless(*use.right, before);
         }
         case expression_kind::call: {
-            // These functions take every text and number.
+            // These functions raise no error for any text or number.
             static constexpr std::u16string_view functions[] = {u"asc", u"left",  u"len",  u"lower", u"mid",
                                                                 u"pos", u"right", u"trim", u"upper"};
             const auto& use = as<call_use>(value);

@@ -31,7 +31,8 @@ bool is_lendable(std::uint16_t type) {
 
 }  // namespace
 
-// Lets LowerBound and UpperBound call functions for the bounds alone, where a function returns the array.
+// Where a function returns the array, lets LowerBound and UpperBound call functions that return only the
+// bounds.
 void script_compiler::count_without_array(call_use& use) {
     const bool is_upper = use.word->text == u"upperbound";
     if (use.object || use.ancestor || use.is_event || use.is_posted || use.arguments.empty() ||
@@ -281,7 +282,8 @@ void script_compiler::tell_signatures(const call_use& use) {
     fail(use.line, message::other_arguments, {use.word->text, wanted, text_of(unit_, given)});
 }
 
-// Returns the type that the first unsuitable `ref` argument should have, for each routine of that name.
+// Returns the type that the first unsuitable `ref` argument should have; several types when routines of the
+// same name differ.
 std::u16string script_compiler::wanted_variable(const call_use& use) {
     const auto takes = [this](const declared_parameter& parameter, const value_type& given) {
         const value_type& type = parameter.type;

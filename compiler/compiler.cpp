@@ -31,7 +31,8 @@ struct own_context : compiler_context {
         messages = &all.front();
     }
 
-    // Lets the object manager search these namespaces for types, and save the entry in its own one.
+    // Lets the object manager search the namespaces that the entry uses for types, and save the entry in its
+    // own namespace.
     void enter_namespaces(const source_entry& entry) {
         forget_namespaces();
         if (entry.own_namespace) current_namespace = entry.own_namespace->c_str();

@@ -10,8 +10,8 @@ bool joins_tests(const operation_use& use) {
     return use.operation >= operation::and_ && use.operands.is(type_boolean);
 }
 
-// Returns the variable that all tests of the condition compare with constants; null when there is no such
-// one. Comparisons of doubles have no opposite, since a double may be no number.
+// Returns the variable that all tests of the condition compare with constants; null when there is none, and
+// for doubles: these may be no number, so their comparisons have no opposite.
 const name* compared_variable(const expression& condition) {
     if (condition.kind != expression_kind::operation) return nullptr;
     const auto& use = as<operation_use>(condition);

@@ -5,14 +5,14 @@
 
 namespace quillon {
 
-// Returns the value of a constant expression; null when it is not known yet.
+// Returns the value of an expression; null when it is not constant, or not known yet.
 const literal* constant_of(name_scope& scope, const expression& value);
-// Returns the value of a call such as Date("31/12/2026"), whose text some countries read otherwise: all
-// computers get the same date. Null for a text that is the same everywhere.
+// Returns the value of a call such as Date("31/12/2026"), whose text some countries read otherwise, so that
+// all computers get the same date. Null for all other calls.
 const literal* date_everywhere(name_scope& scope, const call_use& call);
 // Returns the value of a constant that is being declared. When it has none, reports that and returns null.
 const literal* value_of_constant(name_scope& scope, const variable& declared, const value_type& type);
-// Converts a literal to another type. When it has no such value, reports that and returns null.
+// Converts a literal to another type. When that is not possible, reports it and returns null.
 const literal* turned_into(unit& unit, const literal& value, const value_type& type);
 literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits,
                       const void* cell = nullptr);

@@ -21,7 +21,7 @@ namespace quillon {
 
 namespace {
 
-constexpr std::uint16_t own_type = 2;  // kind bits of a class id
+constexpr std::uint16_t own_type = 2;  // the upper two bits in the id of a type that the group declares
 
 class declaration {
   public:
@@ -215,8 +215,8 @@ class declaration {
             initialise(variables_of(session_, unit_.group).entry(index)->value, each, type);
         }
     }
-    // Declares the global variables that every application has. Its ancestors stand in entries that are no
-    // applications: they use these and declare none.
+    // Declares the global variables that every application has. Entries of its ancestors are no applications:
+    // their scripts use the variables that are declared here.
     void declare_usual_globals() {
         if (unit_.group->system_type != system_type::application::id) return;
         auto application = std::find_if(classes_.begin(), classes_.end(), is_application);

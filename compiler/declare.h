@@ -15,7 +15,7 @@ struct declared_script {
 struct declared_class {
     const type_declaration* source;
     ob_class_id id = no_class;
-    ob_class_id system_class = no_class;  // the system class that it descends from
+    ob_class_id system_class = no_class;  // the system class that the class descends from
     ob_class_entry* record = nullptr;
     std::vector<declared_script> scripts;
     std::vector<sql_statement*> inherited_cursors;  // those that scripts have used

@@ -14,7 +14,7 @@ namespace quillon {
 
 struct inherited_cursor {
     sql_statement* declared = nullptr;  // null for none
-    ob_class_id class_id = no_class;    // the class that declares it, as this entry names it
+    ob_class_id class_id = no_class;    // the class that declares the cursor, as this entry names it
 };
 inherited_cursor find_inherited_cursor(unit& unit, const declared_class& heir, const name* word);
 

@@ -7,7 +7,7 @@ namespace {
 
 struct inlined_row {
     std::u16string_view word;
-    std::uint16_t argument;  // void: any type
+    std::uint16_t argument;  // type_void: any type
     std::uint16_t count;
     opcode code;
     std::uint16_t result;

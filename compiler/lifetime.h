@@ -5,9 +5,9 @@
 
 namespace quillon {
 
-// The engine doesn't fire the events `constructor` and `destructor` of an object without a window: its
-// scripts for `create` and `destroy` do. Returns those that the class needs for its own `constructor` and
-// `destructor`, and neither has nor inherits. They have no source.
+// An object without a window gets its events `constructor` and `destructor` from its scripts for `create` and
+// `destroy`, not from the engine. When the class handles such an event, but neither has nor inherits the
+// script that fires it, returns that script, which has no source.
 std::vector<const routine*> implied_scripts(unit& unit, const declared_class& made);
 
 // Returns `create` and `destroy` of a native type, which its library implements. They are declared behind the

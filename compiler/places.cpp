@@ -159,7 +159,7 @@ bool script_compiler::emit_reference(const expression& target) {
         case variable_place::local: code_.emit(op_push_local_var_rp, {place.index}); return true;
         case variable_place::shared: code_.emit(op_push_shared_var_rp, {place.index}); return true;
         case variable_place::global: code_.emit(op_push_shared_globref_rp, {place.index}); return true;
-        // Passes on the packet that the caller gave for a `ref` parameter.
+        // Passes on the reference that the caller gave for a `ref` parameter.
         default: code_.emit(op_push_local_argref_rp, {place.index}); return false;
     }
 }
@@ -232,8 +232,8 @@ void script_compiler::settle_all_subscripts(const expression& target) {
         if (each->kind != expression_kind::literal) each = settle(each, {type_long});
 }
 
-// Makes the target's item before a value that reads items of the same array is computed, since it may read
-// this one. A value that asks for the array's bounds sees those from before.
+// If the value reads items of the target's array, makes the target's item before the value is computed, which
+// may read it. A value that asks for the array's bounds sees those from before.
 void script_compiler::make_item(const expression& target, const expression& value) {
     if (target.kind != expression_kind::item || asks_for_bound(value)) return;
     const expression& array = *as<item_use>(target).array;

@@ -16,7 +16,7 @@ class name_scope {
         value_type type;
         std::uint16_t levels = 0;  // steps outward to the object that has the field
         bool is_known = false, is_indirect = false;
-        bool is_hidden = false;     // it is there, but not for this class to read
+        bool is_hidden = false;     // the name exists, but this class may not read it
         bool is_of_system = false;  // a field of a system class
         // For an array that functions read, also item by item: the functions for its lower and upper bound.
         const char16_t* bounds[2] = {};

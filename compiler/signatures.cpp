@@ -12,7 +12,7 @@ value_type result_of(unit& unit, ob_group* group, const ob_prototype& prototype)
 std::vector<declared_parameter> parameters_of(unit& unit, ob_group* group, const ob_prototype& prototype) {
     std::vector<declared_parameter> parameters;
     for (unsigned i = 0; i < prototype.argument_count(); ++i) {
-        // Promoting a type may move the pools.
+        // Looked up anew for each argument, since promote() may move the pools.
         ob_prototype_argument argument = objmgr::arguments_of(group, prototype)[i];
         std::span<const ob_array_bound> kept;
         if (argument.is_array() && argument.bounds)

@@ -1,5 +1,5 @@
 // Embedded SQL. A statement has a record in the group's pool, which tells the runtime its text and where the
-// input values stand in it. Operands are pushed so that the runtime finds them in its order from the top.
+// input values stand in it. The operand that the runtime takes first is pushed last.
 //
 // A cursor or procedure is a variable that holds its declaration. Names in a declaration are looked up where
 // it stands; each statement that uses the cursor reads their values.

@@ -22,7 +22,8 @@ struct unit {
     report& errors;
     std::unordered_map<const name*, std::uint16_t> known_types = {};
     std::unordered_map<std::uint16_t, type_family> families = {};
-    std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};  // by content, except texts
+    // The places of constants in the pool, by their content; texts are not among them.
+    std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};
     std::unordered_set<const name*> untyped = {};  // variables whose type is not known
     std::vector<const name*> namespaces = {};      // the entry's own one, then those that it uses
     std::uint32_t declared_cursors = 0;
@@ -89,7 +90,7 @@ inline bool is_text(std::uint16_t type) { return type == type_string || type == 
 // What both operands of a calculation or comparison become; void when they have nothing in common.
 value_type common_type(unit& unit, const value_type& a, const value_type& b);
 
-enum class object_relation : std::uint8_t { none, fits, may_fit };  // may: depends on the object's class
+enum class object_relation : std::uint8_t { none, fits, may_fit };  // may_fit depends on the object's class
 object_relation relation_of(unit& unit, std::uint16_t from, std::uint16_t to);
 // Whether a value of the first type can be given to a variable of the second.
 bool converts(unit& unit, const value_type& from, const value_type& to);

@@ -135,7 +135,8 @@ holding script_compiler::emit_as(const expression& value, const value_type& want
     const auto* known = value.kind == expression_kind::literal ? &as<literal>(value) : nullptr;
     if (wanted.is(type_any) && routine_ && is_enumeration(unit_, value.type) &&
         !is_system_class(value.type.code)) {
-        // The any needs the id that this entry has for the enumeration. That of a field may be another one.
+        // The any needs the id that this entry has for the enumeration; a value from a field may come with
+        // the id of another entry.
         emit(known ? value : *settle(const_cast<expression*>(&value), value.type));
         return convert_any(value.type);
     }

@@ -63,7 +63,7 @@ struct shown_document {
     virtual ~shown_document() = default;
     // Runs a verb by its OLE number, 0 for the usual one. Returns false when that is not possible here.
     [[nodiscard]] virtual bool run(std::int32_t verb) = 0;
-    // Shows a message over this window that says why `run` has failed.
+    // Shows a message over this window if `run` has failed because no program can show the document.
     virtual void tell_why(HWND) {}
     // Returns the document to be stored, if the program has saved it since the last call.
     virtual std::optional<std::string> take_saved() = 0;
@@ -76,7 +76,8 @@ struct host {
     virtual bool hears(number gridlet, event happened) const = 0;
     // Whether a script has left an error or must stop. `notify` then returns 1, which ends most actions.
     virtual bool has_failed() const = 0;
-    // Returns the function for these arguments, or null. `only_computing` excludes those with side effects.
+    // Returns the function for these arguments, or null. `only_computing` excludes those of the application,
+    // which may have side effects.
     virtual const function* find_function(std::u16string_view name, std::span<const type> arguments,
                                           bool only_computing) = 0;
     virtual bool call(const function& called, std::span<const value> arguments, value& result) = 0;

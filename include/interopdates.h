@@ -126,7 +126,7 @@ class OV_INTERFACE OVIDateTimeRuntime : public OVIUnknown {
     ~OVIDateTimeRuntime() = default;
 };
 
-// Such a date or time need not exist: that is checked when the object becomes a value.
+// The date or time need not exist: that is checked when the object becomes a value.
 OV_EXPORT_RESULT OVRESULT CreateOVIDate(std::int16_t year, std::uint32_t month, std::uint32_t day,
                                         OVIDate** date);
 OV_EXPORT_RESULT OVRESULT CreateOVITime(std::uint8_t hour, std::uint8_t minute, std::uint8_t second,

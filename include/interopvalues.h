@@ -91,7 +91,7 @@ class OV_INTERFACE OVIValue : public OVIUnknown {
     virtual OVRESULT SetArray(OVIArray* value) = 0;
 
     // Copies the other value. Fails when that is neither null nor of this value's type, unless this value is
-    // an any.
+    // an any, or a boolean that gets an int.
     virtual OVRESULT SetValue(OVIValue* other) = 0;
     virtual OVRESULT GetSession(OVISession** session) = 0;
     virtual OVRESULT Clone(OVIValue** copy) = 0;

@@ -126,7 +126,7 @@ enum : std::uint32_t {
     scroll_to_down = 0x0C3C,
     lay_out = 0x0C3D,           // after its position or size has been assigned
     copy_document = 0x0C58,     // as RTF, with all bands; parameters as for line_text
-    document_length = 0x0C59,   // of that RTF, without the final 0; 0 when all bands are empty
+    document_length = 0x0C59,   // length of that RTF, without the final 0; 0 when all bands are empty
     selects_by_places = 0x0C62  // returns 2: RTC_SelectText5 exists
 };
 }
@@ -139,7 +139,7 @@ struct properties {
 
 // Records that are passed to the library, without padding.
 #pragma pack(push, 1)
-struct engine_choice {   // the text engine that an application has asked for; this one serves all
+struct engine_choice {   // the text engine that an application has asked for; this library serves all
     std::uint32_t kind;  // 0: built in, 1 and 2: controls of other makers
     GUID classes[5];
     char16_t reserved[32];

@@ -150,7 +150,8 @@ OV_EXPORT void FN_ToolBarSizeRect(ToolBarSet* set, const RECT* area);
 OV_EXPORT void FN_ToolBarBorderSpace(ToolBarSet* set, RECT* room);
 // Shows the toolbars of this sheet in place of another sheet's.
 OV_EXPORT void FN_ToolSetActivate(ToolBarSet* set, HWND owner);
-OV_EXPORT std::uint32_t FN_ToolSetDestroy(ToolBarSet* set, HWND owner);  // returns their number
+// Returns how many toolbars it has destroyed.
+OV_EXPORT std::uint32_t FN_ToolSetDestroy(ToolBarSet* set, HWND owner);
 
 OV_EXPORT std::uint16_t FN_ToolGroupCreate(ToolBarSet* set, const toolbar_description* described);
 OV_EXPORT std::uint32_t FN_ToolGroupDestroy(ToolBarSet* set, std::uint16_t toolbar);

@@ -114,7 +114,7 @@ class sql_text {
         }
     }
 
-    // Returns the end of the comment that begins at this place, before any line end; else the place itself.
+    // Returns the end of the comment that begins at this place, without the line end; else the place itself.
     std::uint32_t behind_comment(std::uint32_t place) const {
         const std::u16string_view start = whole_.substr(std::min<std::size_t>(place, whole_.size()), 2);
         std::size_t end = place;

@@ -102,7 +102,7 @@ struct call_use : expression {
     const name* word;
     std::span<expression*> arguments;
     bool is_posted = false, is_dynamic = false, is_event = false;
-    bool hands_on = false;           // passes on the arguments of the script, if that is for the same event
+    bool hands_on = false;           // passes on the script's arguments, if its event is the called one
     const name* ancestor = nullptr;  // the class whose routine is called
     const call_target* target = nullptr;
     const name* sought = nullptr;    // a member that is looked up when the program runs (openmembers.cpp)
@@ -265,7 +265,7 @@ struct evaluation_statement : statement {
     expression* value;
 };
 struct choice_branch {
-    expression* condition;  // null for else
+    expression* condition;  // null for `else`
     std::uint32_t line;
     block body;
 };
@@ -284,7 +284,7 @@ struct selection_value {
     expression *first, *last;  // `last` is null for a single value
 };
 struct selection_branch {
-    std::span<const selection_value> values;  // empty for else
+    std::span<const selection_value> values;  // empty for `case else`
     std::uint32_t line;
     block body;
 };
@@ -343,7 +343,7 @@ enum class sql_verb : std::uint8_t {
     describe
 };
 struct sql_target {
-    expression *variable, *indicator;  // null for no indicator
+    expression *variable, *indicator;  // `indicator` may be null
 };
 struct sql_statement : statement {
     sql_verb verb;

@@ -34,7 +34,7 @@ class name_table {
     arena memory_;
     std::vector<const name*> places_;  // open addressing, a power of two, at most half full
     std::size_t count_ = 0;
-    const std::uint32_t seed_;  // hashes begin with it: nobody can choose names with equal ones
+    const std::uint32_t seed_;  // hashes depend on it, so nobody can choose names with equal hashes
 };
 
 }  // namespace quillon

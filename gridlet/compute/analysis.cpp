@@ -189,7 +189,8 @@ analyser::step_or_none analyser::analyse_name(const quillon::name_use& each) {
 
 // Returns the steps of a computed field. They are made once, however often the expression names it.
 analyser::step_or_none analyser::analyse_computed(const element& field, std::uint32_t line) {
-    // Each expression gets its own steps of all fields that it names: this could take very long.
+    // Each expression gets its own steps of all fields that it names. The work is limited, since this could
+    // take very long.
     constexpr std::int64_t work = 400;
     if (!win::allow_work(work)) return fail(line, message::too_deep);
     const auto [found, is_new] = computed_.try_emplace(&field, nullptr);

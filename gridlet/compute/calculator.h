@@ -12,7 +12,8 @@ namespace gridlet {
 
 class calculator {
   public:
-    // `only_computing` forbids functions with side effects: use it for rows from outside.
+    // `only_computing` forbids functions of the application, which may have side effects: use it for rows
+    // from outside.
     calculator(definition& of, gridlet::rows& rows, gridlet::host* host, bool only_computing = false)
         : definition_(of), rows_(rows), host_(host), only_computing_(only_computing) {}
 
@@ -32,19 +33,20 @@ class calculator {
     bool meets_check(std::size_t element, std::size_t place, const value& typed);
     type type_of(std::size_t element);
 
-    // These take effect with the next sort() or filter(). They return false when the text has a mistake.
+    // Set what the next sort() or filter() uses. Return false when the text has a mistake.
     [[nodiscard]] bool set_sort(std::u16string_view fields);
     [[nodiscard]] bool set_filter(std::u16string_view condition);
     // Sorts by the groups first, then by the order that was set. Equal rows stay in their order.
     [[nodiscard]] bool sort();
     // Filtered rows that the condition now allows return to their place, or to where the order puts them.
-    // Returns false when a script fails.
+    // Returns false when the condition has a mistake, or a script fails.
     [[nodiscard]] bool filter();
 
     // Searches from row `first` to `last`, upwards when `last` is smaller. Rows count from 1. Returns the
-    // row, 0 for none, -1 for a mistake.
+    // row, 0 for none, -1 for a mistake or a failed script.
     std::int32_t find(std::u16string_view condition, std::int32_t first, std::int32_t last, buffer in);
-    // Returns the first row from `row` on that begins a group of the level.
+    // Returns the first row from `row` on that begins a group of the level; 0 for none, -1 when there is no
+    // such level.
     std::int32_t find_group_change(std::int32_t row, std::int32_t level);
     gridlet::groups* groups();
 

@@ -34,7 +34,8 @@ class closed_groups {
     }
 
     std::vector<bool> levels_;
-    std::set<std::pair<std::int32_t, std::u16string>> others_;  // groups in the other state than their level
+    // Groups that are open in a closed level, or closed in an open one.
+    std::set<std::pair<std::int32_t, std::u16string>> others_;
 };
 
 }  // namespace gridlet

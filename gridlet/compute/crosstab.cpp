@@ -57,7 +57,8 @@ class crosstab_maker {
         }
 
         if (!group_by({wanted.row, wanted.column})) return false;
-        // Both values may differ in each row, so the number of cells can be the square of the number of rows.
+        // The values of both columns may differ in each row, so the number of cells can be the square of the
+        // number of rows.
         constexpr std::int64_t cell_size = 16;
         const auto cells = static_cast<std::int64_t>(starts(1).size() * made.of.elements.size());
         const win::opened_allowance opened(from_.rows.count(buffer::main));

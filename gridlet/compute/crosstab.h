@@ -17,8 +17,9 @@ struct crosstab_source {
     std::map<std::u16string, value> headings = {};
 };
 
-// Returns false when a column or the expression is missing, or a function has failed. Sorts and filters the
-// rows of `from`. `seen_in` is the country in whose notation the headings are written.
+// Returns false when a column or the expression is missing, a function has failed, or there would be too many
+// cells. Sorts and filters the rows of `from`. `seen_in` is the country in whose notation the headings are
+// written.
 [[nodiscard]] bool make_crosstab(crosstab_source& from, host* session, bool only_computing,
                                  const shr::country& seen_in, crosstab_source& made);
 // Rewrites the headings in another country's notation, except those that a script has changed.

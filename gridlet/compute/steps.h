@@ -125,12 +125,13 @@ void page_number(const step& own, frame& at, items& made);
 void page_count(const step& own, frame& at, items& made);
 void compare_with_constant(const step& own, frame& at, items& made);  // compares a text column
 step::body compare(type of);
-step::body calculate(quillon::operation what, type of);  // null when there is none
+step::body calculate(quillon::operation what, type of);  // null when the type has no such operation
 step::body negate(type of);                              // for booleans: `not`
 // Returns the body of a function whose result has the type of its arguments, such as Abs; else null.
 step::body function(std::u16string_view name, std::size_t arguments, type of);
 step::body convert(type from, type to);  // converts numbers
-// Returns the body of `sum`, `average`, `lowest`, `highest` or `count`; null for other names.
+// Returns the body of `sum`, `average`, `lowest`, `highest` or `count`; null for other names, and when the
+// type has no sum or average.
 step::body summarize(std::u16string_view name, type of);
 }  // namespace steps
 

@@ -142,7 +142,7 @@ void total_up(const step& own, frame& at, column& totals) {
         const items& taken = inner.compute(part, first);
         for (std::size_t i = 0; i < part.size(); ++i) {
             if (group + 1 < starts.size() && starts[group + 1] == first + i) {
-                (void)totals.set(group++, fitting(summary.result(), own.type));  // it fits the column
+                (void)totals.set(group++, fitting(summary.result(), own.type));  // the value fits the column
                 summary = {};
             }
             if (!taken.nulls()[i]) summary.take(taken.cells<T>()[i]);

@@ -39,7 +39,8 @@ class database_access {
     void end() { has_ended_ = true; }
     const shr::db::settings* login() const { return login_ ? &*login_ : nullptr; }
 
-    // Replaces the rows; when it fails, the old ones stay. Returns the number of rows, or an `answer`.
+    // Replaces the rows, or adds to them when the script of `retrievestart` returns 2. On failure the old
+    // ones stay. Returns the number of rows, or an `answer`.
     std::int32_t retrieve(const definition& of, rows& into, std::span<const argument_values> arguments);
     // Writes changed documents, then deleted, changed and new rows: all of it, or nothing. With `resets` the
     // rows are unchanged afterwards.

@@ -55,7 +55,7 @@ class updater {
         std::size_t column;
         value item;
         std::u16string text;  // the text of `item`
-        bool was_left;        // whether a new row has left it to the database
+        bool was_left;        // whether a new row has left the item to the database
     };
 
     enum class result : std::int8_t { failed, left_out, written };
@@ -112,17 +112,17 @@ class updater {
     const rows::reading texts_stay_{rows_};  // keeps texts valid when scripts of events change items
     std::vector<table_column> columns_;
     std::vector<std::size_t> table_columns_;     // indexes in columns_
-    std::u16string into_;                        // names the database, the table and these columns
+    std::u16string into_;                        // the names of the database, the table and `table_columns_`
     std::vector<std::size_t> inserted_columns_;  // of the last inserted row
     std::u16string insertion_;
-    std::optional<bool> has_all_columns_;  // whether the table has all of them; empty until the first insert
+    std::optional<bool> has_all_columns_;  // whether the table has all columns; empty until the first insert
     std::optional<shr::db::exact_rows> exact_;
     std::map<std::size_t, bool> take_empty_texts_;  // whether columns can hold an empty text
     shr::db::statement writing_, reading_;          // prepared, for many rows
-    std::vector<value> written_keys_;               // the keys in the table of the row that is being changed
+    std::vector<value> written_keys_;               // the key that the row being changed has in the table
     std::list<std::u16string> written_texts_;
     std::deque<made_item> made_;
-    std::vector<opened_document*> documents_;  // the written ones
+    std::vector<opened_document*> documents_;  // documents that were written
     std::int32_t inserted_ = 0, changed_ = 0, deleted_ = 0;
 };
 

@@ -86,7 +86,7 @@ definition read(std::u16string_view text, quillon::report& mistakes) {
 }
 
 std::vector<value_pair> read_pairs(std::u16string_view list) {
-    if (list.empty()) return {};  // as for most elements
+    if (list.empty()) return {};  // most elements have no list
     quillon::report mistakes;
     definition none;
     std::vector<value_pair> all = reader(list, none, mistakes).read_pairs();

@@ -37,7 +37,7 @@ struct element {
     std::u16string name;  // in its original case; the search ignores case
     column_type type;     // only for columns
     std::map<property, std::u16string> set = {};
-    std::uint32_t line = 0;  // the line of the definition's text
+    std::uint32_t line = 0;  // the line in the definition's text
 
     std::u16string_view operator[](property each) const {
         auto found = set.find(each);
@@ -54,7 +54,7 @@ struct argument {
 
 struct band {
     std::u16string kind;      // header, detail, summary or footer
-    std::u16string group;     // the column by which a group's band groups
+    std::u16string group;     // the column of the band's group; empty for none
     std::int32_t height = 0;  // 0: high enough for its contents
     std::u16string background = {};
     std::vector<std::size_t> shown = {};
@@ -64,7 +64,7 @@ struct band {
 
 struct crosstab {
     std::u16string row, column, expression;
-    std::uint32_t line = 0;  // the line of the definition's text
+    std::uint32_t line = 0;  // the line in the definition's text
 };
 
 struct definition {

@@ -110,9 +110,10 @@ static bool read_held(const std::u16string& text, value& item) {
 }
 
 constexpr std::u16string_view points = u".,";
-constexpr std::size_t most_told = 100;  // letters of a refused text in messages
+constexpr std::size_t most_told = 100;  // how many letters of a refused text a message shows
 
-// Returns the decimal point of a number; 0 for 1.250 and 1,250, where the sign may also separate groups.
+// Returns the decimal point of a number; 0 without one, and for 1.250 and 1,250, where the sign may also
+// separate groups.
 static char16_t point_in(std::u16string_view text, type of) {
     constexpr std::u16string_view digits = u"0123456789";
     const std::size_t begin = std::min(text.find_first_of(digits), text.size());

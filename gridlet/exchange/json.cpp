@@ -199,7 +199,7 @@ class reader {
         made.marked.resize(made.items.size());
         for (const auto& [column, each] : items) {
             made.items[column] = each;
-            made.marked[column] = is_changed;  // the others are left to the database
+            made.marked[column] = is_changed;  // columns without an item are left to the database
         }
         if (has_state && !take_state(row, made)) return false;
         const bool is_done = insert_record(rows_, to, rows_.count(to), made);

@@ -70,12 +70,12 @@ class state_reader {
     summed_graphs graphs_;
 };
 
-// Both functions return `done`; after `damaged` and `failed` nothing has changed. `take_rows` replaces all
-// rows; the columns must be the same. If a transaction that has written earlier rows is lost, their changes
-// come back, since rows are known again by their keys.
+// Both functions return `done`, `damaged` or `failed`; after the last two, nothing has changed. `take_rows`
+// replaces all rows; the columns must be the same. If a transaction that has written earlier rows is lost,
+// their changes come back, since rows are known again by their keys.
 std::int32_t take_rows(const definition& of, rows& to, std::span<const std::byte> state,
                        summed_graphs* graphs = nullptr);
-// Replaces the rows with the same retrieved keys. New rows go to the end.
+// Replaces the rows with the same retrieved keys; other rows of the state go to the end. Fails without keys.
 std::int32_t take_changes(const definition& of, rows& to, std::span<const std::byte> state);
 
 }  // namespace gridlet

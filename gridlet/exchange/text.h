@@ -22,9 +22,9 @@ struct text_format {
 inline const text_format comma_separated{u","}, semicolon_separated{u";"};
 inline constexpr char copied_rows[] = "application/x-orvant-copied-rows";  // the clipboard format
 
-// Finds the separator of a CSV file. Where numbers have a decimal comma, it is an unquoted semicolon if there
-// is one; elsewhere the sign that gives all lines as many items as there are columns, or at least the same
-// number. Returns nullopt when that leaves both signs or none.
+// Finds the separator of a CSV file: a comma when there is no unquoted semicolon, otherwise a semicolon where
+// numbers have a decimal comma. Elsewhere it is the sign that gives all lines as many items as there are
+// columns, or at least the same number. Returns nullopt when that leaves both signs or none.
 std::optional<text_format> find_separator(const definition& of, std::u16string_view text,
                                           const shr::country& there);
 

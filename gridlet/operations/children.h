@@ -31,7 +31,8 @@ class children {
     // Returns the stored value for each text that the column offers; null where two values have one text.
     std::unordered_map<std::u16string, std::optional<std::u16string>> stored_texts(
         std::u16string_view column);
-    // The text that people see for the item; null when no row of the child has this value.
+    // The text that people see for the item; null when the child has no row with this value, or no second
+    // column.
     std::optional<std::u16string> text(const element& column, const value& item) const;
 
   private:

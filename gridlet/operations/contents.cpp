@@ -4,8 +4,8 @@
 
 namespace gridlet {
 
-// The script may have handled the message by which views look for changes. The caller changes more after
-// this, so the views are asked to look again.
+// Views may have looked for changes while the script ran. The caller changes more after this, so they are
+// asked to look again.
 std::int32_t contents::notify(event happened, std::initializer_list<value> arguments) const {
     if (has_ended_) return 0;
     const std::int32_t answer = host_.notify(number_, happened, {arguments.begin(), arguments.size()});

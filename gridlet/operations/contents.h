@@ -19,9 +19,10 @@ struct row_data {
     explicit row_data(gridlet::rows begins) : rows(std::move(begins)) {}
 
     gridlet::rows rows;
-    opened_documents documents;       // documents of these rows that are open in other programs
-    const contents* owner = nullptr;  // the rows belong to it; null when it has left the others
-    std::vector<number> users;        // all Gridlets that show the rows
+    opened_documents documents;  // documents of these rows that are open in other programs
+    // The Gridlet that the rows belong to; null when it has ended the sharing.
+    const contents* owner = nullptr;
+    std::vector<number> users;  // all Gridlets that show the rows
     int locks = 0;
 };
 
@@ -77,7 +78,8 @@ class contents : public semantic_functions {
         return work(*calculator_);
     }
 
-    // Calls `take` with blocks of the column's items. False when a function would have to run, and must not.
+    // Calls `take` with blocks of the column's items. False when the column has none, or needs a function
+    // that fails or must not run.
     bool read_items(column_place column, bool runs_scripts, const calculator::taking& take);
 
     // Returns null when there is no column with this number.

@@ -64,7 +64,7 @@ class edited_text {
         state its_state = state::saved;
         bool is_offered = true, is_by_script = false;
         std::u16string refusal = {};
-        std::uint32_t refused = 0;  // the user's latest act when it was refused
+        std::uint32_t refused = 0;  // the user's latest act when the text was refused
     };
     // The item that the text is for: its value before the user began to type, and after the last text was
     // accepted, both as plain text. Null values have no text.

@@ -84,8 +84,8 @@ inline shr_dec unpack_decimal(std::int64_t packed) {
 // Converts a value to the type; returns false when the types don't allow it. As in Quillon, a number
 // loses its fraction when it becomes a whole one, and a datetime its time when it becomes a date.
 [[nodiscard]] bool convert(value& given, shr::db::type to);
-// Converts a value to the type; returns false when a fraction would be lost, and for a datetime that should
-// become a date or a time.
+// As convert(), but also returns false when a fraction would be lost, and for a datetime that should become a
+// date or a time.
 [[nodiscard]] bool convert_exactly(value& given, shr::db::type to);
 
 }  // namespace gridlet

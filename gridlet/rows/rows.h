@@ -53,7 +53,7 @@ class rows {
         return order_of(in).all();
     }
 
-    // After the last buffer was arranged, each row must stand in exactly one.
+    // Replaces the order of a buffer. After the last buffer was arranged, each row must stand in exactly one.
     void arrange(buffer in, std::span<const row> rows) {
         ++version_;
         order_of(in).assign(rows);
@@ -170,7 +170,7 @@ class rows {
     struct written_row {
         std::uint32_t id;
         status was;
-        bool is_listed;  // whether changes_ had an entry for it
+        bool is_listed;  // whether changes_ had an entry for the row
         change its;
     };
     struct written_changes {

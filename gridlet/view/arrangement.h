@@ -22,7 +22,7 @@ inline constexpr std::u16string_view band_words[] = {u"header", u"detail", u"sum
 
 // A column, text, line or other element in a band.
 struct element_place {
-    const element* of = nullptr;  // valid until the definition changes; a heading has that of its column
+    const element* of = nullptr;  // valid until the definition changes; a heading has its column's element
     std::int32_t column = 0;      // the column's number; 0 for a text, line and the like
     bool is_heading = false;      // the heading of a column, which shows its label
     draw::rectangle area;         // in the band

@@ -203,7 +203,7 @@ void item_editor::place(draw::rectangle area, const draw::rectangle& room) {
         if (shows)
             area = area.moved(std::max(std::min(room.right - area.right, 0), room.left - area.left), 0);
     }
-    area = gui::reading(GetParent(window_))(area);  // windows count from the right there
+    area = gui::reading(GetParent(window_))(area);  // counted from the right in windows that are read so
     SetWindowPos(window_, HWND_TOP, area.left, area.top, area.width(), area.height(),
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
 }

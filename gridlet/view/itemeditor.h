@@ -26,7 +26,7 @@ class item_editor {
     HWND window() const { return window_; }
     bool has_focus() const { return window_ && GetFocus() == window_; }
     bool is_list() const { return kind_->changes == item_kind::change::by_list; }
-    bool is_open() const;  // whether its list or calendar is open
+    bool is_open() const;  // whether the editor's list or calendar is open
     bool has_lines() const;
     std::u16string text() const { return kind_->text_in(window_, form_); }
     // False for a text that the user has typed and not found in the editor's list.
@@ -50,7 +50,7 @@ class item_editor {
     HWND window_ = nullptr;
     const item_kind* kind_ = nullptr;
     typed_form form_;
-    bool is_left_ = false;     // its list was closed without a choice
+    bool is_left_ = false;     // the editor's list was closed without a choice
     bool is_at_work_ = false;  // the view is changing the text, not the user
 };
 

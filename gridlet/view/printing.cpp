@@ -6,7 +6,8 @@
 
 namespace gridlet {
 
-// When the script of `printpage` returns 1, the pages before it are printed. After PrintCancel() nothing is.
+// When the script of `printpage` returns 1 for a page, only those before it are printed; after PrintCancel()
+// none is.
 std::int32_t printing::print_pages(draw::size room, const semantic_functions::next_page& next,
                                    gui::long_work& work, std::int32_t first, std::int32_t last) {
     if (is_printing_) return answer::failed;

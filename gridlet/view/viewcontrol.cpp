@@ -349,7 +349,7 @@ void view_control::close_list() {
 void view_control::take_typed() {
     if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
-    (void)of_->edited().accept();  // a refused text stays there, with the reason
+    (void)of_->edited().accept();  // a refused text stays in the editor, with the reason
     if (!is_lost()) look_again();
 }
 
@@ -443,7 +443,7 @@ void view_control::come(HWND from) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    (void)of_->edited().accept();  // a refused text stays there, with the reason
+    (void)of_->edited().accept();  // a refused text stays in the editor, with the reason
     gui::when_left(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();

@@ -43,7 +43,7 @@ class view_control : public gui::control,
     std::int32_t rows_in_page();
     void take_typed() override;
     bool takes_letters() override { return !is_lost() && can_type(); }
-    void close_list();  // an open list of the editor, whose choice is taken
+    void close_list();  // closes an open list of the editor, and takes its choice
     // The id of the row that the user is in; 0 when the user is elsewhere.
     std::uint32_t user_row() const { return is_here_ ? user_row_ : 0; }
     void note_chosen_item();  // a script has called SetColumn()
@@ -61,7 +61,7 @@ class view_control : public gui::control,
     // The spot in the row that was painted there last. When the row has moved since, `place` moves with it.
     spot spot_pressed(draw::point& place);
     spot spot_under_pointer();
-    bool choose(const spot& where);                   // makes its row the current one; no editor opens
+    bool choose(const spot& where);                   // makes the spot's row current; no editor opens
     HWND editor() const { return editor_.window(); }  // null while no item is edited
     const letter_window& letter();  // the letter's window, opened if the Gridlet is a letter
     std::u16string name_of(const spot& where) { return of_->layout().name_of(where.band); }
@@ -94,7 +94,7 @@ class view_control : public gui::control,
     };
     struct shown_row {
         std::int32_t id;
-        draw::point corner;  // the corner of its band in the window
+        draw::point corner;  // the corner of the row's band in the window
         std::int32_t height;
     };
 
@@ -114,8 +114,9 @@ class view_control : public gui::control,
     void typed();
     draw::rectangle rows_area();
     bool reads_from_right() const;
-    std::int32_t left_of_bands();  // where they begin in the window
-    // The items of a row in reading order; those that can be changed or opened; these in tab order.
+    std::int32_t left_of_bands();  // where the bands begin in the window
+    // The items of a row in reading order. stops() gives those that can be changed or opened, tab_stops() the
+    // same in tab order.
     std::vector<element_place> items();
     std::vector<element_place> stops();
     std::vector<element_place> tab_stops();
@@ -190,7 +191,7 @@ class view_control : public gui::control,
     bool open_document(std::int32_t row, const element_place& item);
     void move_pointer(draw::point place);
     void release(draw::point place);
-    std::int32_t edge_at(const spot& where, draw::point place);  // the column that ends there, or 0
+    std::int32_t edge_at(const spot& where, draw::point place);  // the column that ends at this place, or 0
 
     // Defined in viewlook.cpp:
     void note_shown();
@@ -207,7 +208,7 @@ class view_control : public gui::control,
     void paint_on_letter(draw::painter& on);
     bool is_current(const band_place& band, const element_place& element);
 
-    std::shared_ptr<object> of_;  // kept after its end, while its functions run
+    std::shared_ptr<object> of_;  // kept after the Gridlet's end, while its functions run
     std::int64_t down_ = 0, across_ = 0;
     std::uint64_t seen_ = 0;  // the version of the layout that was shown last
     std::int32_t row_ = 0, column_ = 0;

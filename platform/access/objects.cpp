@@ -240,7 +240,8 @@ int string_at(request& r) {
     const std::u32string text = win::characters(r.text());
     return reply_part(r, text, around(text, place, static_cast<unit>(std::min(kind, 4U))));
 }
-unit unit_of_boundary(std::uint32_t kind) {  // after the first, one number for the start and one for the end
+// The kinds are the character, then two for each other unit: its start and its end.
+unit unit_of_boundary(std::uint32_t kind) {
     constexpr unit units[]{unit::character, unit::word, unit::word, unit::sentence,
                            unit::sentence,  unit::line, unit::line};
     return units[std::min<std::size_t>(kind, std::size(units) - 1)];

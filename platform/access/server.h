@@ -75,7 +75,7 @@ class server final : public gui::reader {
 
     std::mutex lock_;
     HWND next_active_ = nullptr, next_focus_ = nullptr;
-    std::vector<std::pair<gui::display_key, gui::key_answer>> keys_;  // not offered yet
+    std::vector<std::pair<gui::display_key, gui::key_answer>> keys_;  // keys that were not offered yet
     bool has_left_ = false;  // there is no bus of readers, or it has ended
 
     HWND active_ = nullptr;

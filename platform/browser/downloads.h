@@ -29,7 +29,7 @@ class downloads {
     struct one {
         std::shared_ptr<remote_page> page;
         int number = 0;
-        std::int64_t id = 0;  // the extension's number for it
+        std::int64_t id = 0;  // the extension's number for the download
         std::int64_t received = 0, total = 0, told = 0;
         clock::time_point told_at = clock::now();
         download_state state = download_state::running;

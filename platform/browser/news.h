@@ -22,7 +22,7 @@ class news {
     void paint(std::uint32_t window, draw::size area, const draw::rectangle& part,
                std::span<const std::uint32_t> pixels);
     void forget(std::uint32_t window);
-    // Called when the receiver is destroyed: later events are dropped.
+    // Called when the receiver is destroyed: later events wake nobody.
     void close();
 
     std::vector<event> take();

@@ -78,7 +78,7 @@ void remote_page::attached(const std::string& session, const std::string& target
         call(domain);
     call("Security.setOverrideCertificateErrors", {{"override", true}});
     call("Runtime.addBinding", {{"name", "orvantCall"}});
-    // This also runs in the document with which the first window begins, which may be loaded already.
+    // The script also runs in the document with which the first window begins, which may be loaded already.
     call("Page.addScriptToEvaluateOnNewDocument", {{"source", first_script}, {"runImmediately", true}});
     call("Page.setInterceptFileChooserDialog", {{"enabled", true}});
     call("Runtime.runIfWaitingForDebugger");
@@ -350,7 +350,7 @@ void remote_page::started(const json& what) {
 
 void remote_page::stopped(const json& what) {
     if (text_of(what, "frameId") != frame_ || !progress_) return;
-    ask_history();  // not earlier, or a page from the history counts as the one that was left
+    ask_history();  // earlier, the engine may still give the place of the page that was left
     if (has_failed_) return end_loading();
     // Programs read the title when the page is complete, and the window often still has the previous one.
     evaluate("document.title", [this, load = loads_](const json& own) {

@@ -144,7 +144,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     std::uint16_t offered_key_ = 0;  // the page has not told yet whether it uses this one
     int offers_ = 0;
     bool has_key_ = false;         // a key is down that may still type a letter
-    bool is_key_outside_ = false;  // that key is for a dialog or menu of the engine
+    bool is_key_outside_ = false;  // the key that is down is for a dialog or menu of the engine
     std::int64_t file_field_ = 0;
     certificate_fault fault_{};
 };

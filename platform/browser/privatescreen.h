@@ -58,7 +58,8 @@ class private_screen {
     private_screen(const private_screen&) = delete;
     private_screen& operator=(const private_screen&) = delete;
 
-    // Returns the environment variables for programs that use this screen.
+    // Returns the changes of the environment for programs that use this screen; a name alone removes its
+    // variable.
     std::vector<std::string> environment() const;
     int descriptor() const { return xcb_get_file_descriptor(connection_); }
     // Sends the requests. True when their answers have brought events, of which the descriptor doesn't tell.

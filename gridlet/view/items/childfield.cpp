@@ -37,7 +37,7 @@ class offered_kind final : public list_kind {
     }
 
     void prepare(looks& in, std::u16string_view column) const override {
-        (void)in.offered().retrieved(column);  // without rows it offers nothing
+        (void)in.offered().retrieved(column);  // without rows the child offers nothing
     }
 
     HWND make_window(HWND view, const placed_item& item) const override {

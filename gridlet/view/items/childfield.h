@@ -49,7 +49,7 @@ class child_list final : public view_control, public gui::dropped_window {
     void choose_none(wanted_item instead);
     std::int32_t row_at(draw::point place);  // 0 for none
     void point_at(draw::point place);
-    bool press(draw::point place);  // false for a press outside the list
+    bool press(draw::point place);  // false for a press outside the list and its scroll bars
     void close(bool take);
 
     HWND field_ = nullptr;
@@ -93,7 +93,7 @@ class child_field final : public gui::control, public gui::letter_taker, public 
     std::function<std::shared_ptr<object>()> find_child_;
     std::shared_ptr<object> child_;
     HWND list_ = nullptr;
-    bool has_missed_ = false;  // its text was typed and not found
+    bool has_missed_ = false;  // the field's text was typed and not found
     bool is_marked_ = false;   // Ctrl+A has marked the text, so Delete empties the item
     std::u16string before_;    // the item before the user typed letters
 };
