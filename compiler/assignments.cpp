@@ -129,9 +129,10 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
     return writer;
 }
 
-// Whether `a += b` becomes `a = a + b`. That runs fastest, except for numbers in local variables, which an
-// opcode changes in place. The target must give the same place both times. A `real` reports an overflow only
-// in place, and the result of a function is appended to a text in place.
+// Whether `a += b` is compiled as `a = a + b`, which is mostly faster. The exceptions use an opcode that
+// changes the target in place: numbers in local variables, which is faster; targets that could be another
+// place the second time; type `real`, which only then reports an overflow; and texts to which the result of a
+// function is appended, which need not be copied then.
 bool script_compiler::is_assigned_anew(const expression& target, const expression* value,
                                        bool has_opcode) const {
     bool is_local =

@@ -38,9 +38,9 @@ bool is_known_to_descendants(unit& unit, ob_group* group, const ob_class_entry& 
                             system_type::structure::id);
 }
 
-// Names the parts and structures of the ancestor's entry. Call this before the types of its fields are named:
-// when the ancestor only extends a part, the part's field has the type from an earlier ancestor, which would
-// get the name.
+// Names the parts (such as the controls of a window) and structures of the ancestor's entry. Call this before
+// the types of its fields are named. If the ancestor only extends a part of its own ancestor, the part's
+// field still has the older type, and that type must not get the name.
 void name_nested_classes(unit& unit, const source_entry& entry, ob_group* group) {
     const ob_class_id main = ob_type_reference(unit.session, group, group->name());
     const ob_type_descript* types = group->types->descriptors;

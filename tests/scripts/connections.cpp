@@ -474,7 +474,8 @@ TEST_P(ByHandThreads, WorkOfLostClientsIsTakenBack) {
     EXPECT_EQ(books(last), "\2" + number(2) + number(0));
 }
 
-// The last call of a lost client may still run, and let others in. All that it has done is undone.
+// The last call of a lost client may still run, and its Yield() lets other scripts run meanwhile. All that it
+// has done is undone.
 TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     const server shop;
     const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };

@@ -45,7 +45,8 @@ void follow_moved_field(HWND moved) {
     const HWND open = mine().capture;
     const auto* const its = control_of<dropped_window>(open);
     if (!its || !lies_in(moved, its->opener())) return;
-    // The window stays where it is when its field is out of sight, such as an item of a Gridlet.
+    // The window stays where it is when its field is out of sight, such as one that a table has scrolled
+    // away.
     const draw::point place = outer_on_screen(its->opener()).corner();
     if (outer_on_screen(top_of(moved)).contains(place)) tell(open, &dropped_window::show_there);
 }

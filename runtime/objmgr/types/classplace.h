@@ -35,7 +35,7 @@ inline class_place place_of(COB_THIS* session, ob_class_hndl handle) {
             id};
 }
 
-// Moves to the group that holds the class's record. Returns 1; otherwise the place names no class.
+// Changes the place to the group that holds the class's record. Returns 0 if there is no such class.
 inline std::uint32_t resolve(COB_THIS* session, class_place& place) {
     if (!place) return 0;
     return ob_class_indirect(session, &place.group, &place.id);

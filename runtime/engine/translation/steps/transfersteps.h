@@ -1,4 +1,5 @@
-// Steps that move values, jump, and run opcodes through their handlers.
+// Steps that move values, jump, and run opcodes through their handlers. An operand is whole when it lies in
+// its own stack slot (translation.h).
 #pragma once
 
 #include "../translation.h"

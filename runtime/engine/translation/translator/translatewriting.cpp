@@ -43,7 +43,8 @@ bool translator::write_letter_of_code() {
     return write_letter();
 }
 
-// Whether the mask itself describes the form. Others may ask for the usual form or the text at an address.
+// Whether the mask itself describes the form. `[general]` and the like ask for the usual form, and `address`
+// for the text at that address.
 static bool is_own_mask(const char16_t* mask) {
     return *mask && *mask != u'[' && shr_fold_case(*mask) != u'a';
 }
@@ -107,8 +108,8 @@ std::optional<rt_instruction> translator::take_back_number(operand& written) {
         if (writer.run != find_number_writer(type, writing::usual)) continue;
         written = {.is = operand_note::number, .place = writer.a, .type = type};
         const rt_instruction taken = writer;
-        // Translated code can't take over from the exact loop at the joining, where the operand is a text
-        // already.
+        // The exact loop, which interprets the p-code, can't switch to translated code at the joining: there
+        // the operand is a text already.
         std::replace(out_.entries.begin() + taken.pc + 1, out_.entries.begin() + at_ + 1,
                      static_cast<std::uint32_t>(out_.instructions.size()), rt_translation::no_entry);
         out_.instructions.pop_back();
@@ -117,8 +118,8 @@ std::optional<rt_instruction> translator::take_back_number(operand& written) {
     return {};
 }
 
-// Gives the instructions that replace the removed one its p-code, where the exact loop would go on. The
-// release of a packet may stand behind them, and keeps its own.
+// Gives the instructions that replace the removed one its place in the p-code, where the interpreter would go
+// on. An instruction behind them that frees a reference packet keeps its own place.
 void translator::begin_at(const std::optional<rt_instruction>& number) {
     if (!number) return;
     for (auto each = out_.instructions.rbegin(); each->pc >= at_; ++each) {
