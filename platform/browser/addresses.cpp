@@ -84,9 +84,8 @@ bool is_same_server(std::string_view one, std::string_view other) {
 
 bool is_for_others(std::string_view address) {
     // The engine opens these itself; for "mailto" it starts the user's mail program.
-    constexpr std::string_view own[]{
-        "http",       "https",       "file",   "about",        "data",  "blob",
-        "javascript", "view-source", "chrome", "chrome-error", "mailto"};
+    constexpr std::string_view own[]{"http",       "https",       "file",   "about",        "data",  "blob",
+                                     "javascript", "view-source", "chrome", "chrome-error", "mailto"};
     return std::ranges::count(own, address.substr(0, address.find(':'))) == 0;
 }
 
