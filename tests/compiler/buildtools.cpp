@@ -138,12 +138,7 @@ TEST_F(BuildTools, ListWhatIsToBeCompiled) {
         ASSERT_EQ(shr_lib_entry_delete(to.get(), u"tool.udo"), SHR_LIB_OK);
     }
     // The ancestor goes before its descendants.
-    const std::string list = compile_list();
-    EXPECT_TRUE(list.starts_with("1 ")) << list;
-    EXPECT_NE(list.find("tool.sru"), list.npos);
-    EXPECT_LT(list.find("tool.sru"), list.find("till.sru"));
-    EXPECT_LT(list.find("tool.sru"), list.find("spare.sru"));
-    EXPECT_EQ(list.find("unused.sru"), list.npos);
+    EXPECT_EQ(compile_list(), "1 tool.sru till.sru shop.sra spare.sru");
 }
 
 TEST_F(BuildTools, RunNothingOfWhichOnlyTheDeclarationsAreCompiled) {

@@ -109,34 +109,39 @@ std::vector<entry> entries_of(const std::string& text) {
 
 using entries = std::map<std::string, std::string>;
 
-std::string messages_for(const entry& tried, const entries& beside) {
+std::string messages_for(const entry& tried, entries beside) {
     temporary_folder folder;
     const fs::path program = folder.path() / "program";
     fs::create_directory(program);
     write_file(program / "samples.sra", "global type samples from application\nend type\n");
-    for (const auto& [file, text] : beside) write_file(program / file, text);
+    for (const auto& [file, text] : beside)
+        if (fs::path(file).stem() != fs::path(tried.file).stem()) write_file(program / file, text);
     write_file(program / tried.file, tried.text);
     test_session session;
     compiler_context* context = ob_open_compiler(session);
     ob_compile_program(session, program.u16string().c_str(),
                        (folder.path() / "program.ovl").u16string().c_str());
-    // Messages about names that only the reader's program has.
-    constexpr std::uint32_t forgiven[] = {1201, 1203, 1239, 1301, 1401};
+    // Messages about names and results that only the reader's program has.
+    constexpr std::uint32_t forgiven[] = {1117, 1201, 1203, 1239, 1301, 1316, 1401, 1503, 1602};
     std::string messages;
-    for (const compiler_message* each = context->messages; each; each = each->next)
-        if (const std::string text = value_texts::narrow(each->text);
-            value_texts::narrow(each->entry) == tried.file && !std::ranges::count(forgiven, each->number) &&
-            text.find("\"...\"") == text.npos)
+    bool has_others = false;
+    for (const compiler_message* each = context->messages; each; each = each->next) {
+        const std::string text = value_texts::narrow(each->text), of = value_texts::narrow(each->entry);
+        if (of != tried.file && beside.erase(of))
+            has_others = true;
+        else if (!std::ranges::count(forgiven, each->number) && text.find("\"...\"") == text.npos)
             messages += std::to_string(each->line) + " " + text + "\n";
+    }
     ob_close_compiler(session);
-    return messages;
+    // A mistake in another declaration keeps the compiler from the scripts of this one.
+    return has_others ? messages_for(tried, std::move(beside)) : messages;
 }
 
 // How samples begin that are not written in Quillon: commands, other languages, lines of definitions.
-constexpr const char* foreign[] = {"#include", "apt ",    "import ", "orvant ",       "mcs ",
-                                   "dotnet ",  "gdbus ",  "g++ ",    "./run",         "build/",
-                                   "package ", "{\"",     "[work]",  "CORBA::",       "OVClass",
-                                   "struct ",  "calls  ", "class ",  "public class ", "string{"};
+constexpr const char* foreign[] = {"#include",      "apt ",    "import ", "orvant ", "mcs ",     "dotnet ",
+                                   "gdbus ",        "g++ ",    "./run",   "build/",  "package ", "{\"",
+                                   "[work]",        "CORBA::", "OVClass", "struct ", "calls  ",  "class ",
+                                   "public class ", "string{", "1. "};
 
 // How samples begin that can't compile alone: the page tells the rest in words, or another file has it.
 constexpr const char* excerpts[] = {
@@ -144,6 +149,8 @@ constexpr const char* excerpts[] = {
     "event closequery                                   // the window has the field",
     "event saveobject                           // it is about",
     "public function int internetdata",
+    "public subroutine split",
+    "long sizes[]  ",
     "global type lamp from userobject",
     "type ribbon from ribbonbar",
     "type street from address`street",

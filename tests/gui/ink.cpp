@@ -90,12 +90,12 @@ TEST(InkPictures, ErasesByModeAndWithTheOtherEndOfThePen) {
         pointing end;
         std::size_t left;
     };
-    for (const row& row : {row{plain, pointing::eraser, 3}, row{automatic, pointing::eraser, 1},
-                           row{automatic, pointing::pen, 3}, row{touched, pointing::pen, 3}}) {
+    for (const row& row : {row{plain, pointing::eraser, 3}, row{automatic, pointing::eraser, 0},
+                           row{automatic, pointing::pen, 3}, row{touched, pointing::pen, 4}}) {
         lines();
         ink_picture::set(on.sheet, row.how);
         on.pen.end = row.end;
-        on.pen.draw({{100, 60}, {100, 100}});
+        on.pen.draw({{100, 20}, {100, 100}});
         EXPECT_EQ(on.count(), row.left);
     }
 }

@@ -372,11 +372,13 @@ TEST_F(FileChanges, OnlyKilledWritersLeaveHalfALine) {
     const pid_t writer = fork();
     if (writer == 0) {
         win::file own = open();
-        for (int i = 0; i < 100 && own.set_appending(true) && own.write(line); ++i) continue;
-        _exit(0);
+        int i = 0;
+        while (i < 100 && own.set_appending(true) && own.write(line)) ++i;
+        _exit(i < 100);
     }
     int status = 0;
     while (waitpid(writer, &status, WNOHANG) == 0) ASSERT_FALSE(log.ends_within_line(shr::encoding::utf8));
+    EXPECT_EQ(status, 0);
     write(target, "half");
     EXPECT_TRUE(log.ends_within_line(shr::encoding::utf8));
 }

@@ -130,6 +130,7 @@ TEST_P(RandomChanges, CanBeTakenBackAndMadeAgain) {
     while (changing.redo()) note(forth);
     const auto same = [](const contents& a, const contents& b) { return a.stories == b.stories; };
     EXPECT_GT(states.size(), 100u);
+    EXPECT_GT(changes_, 20u);
     EXPECT_TRUE(std::equal(states.begin(), states.end(), forth.begin(), forth.end(), same));
     EXPECT_TRUE(std::equal(states.rbegin(), states.rend(), back.begin(), back.end(), same));
 }

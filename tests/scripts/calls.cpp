@@ -51,7 +51,7 @@ TEST(Collections, EndRingsWhileTheScriptGoesOn) {
     (void)run.call("make_few");
     const std::size_t few = live_blocks(run.session());
     for (const char* many : {"make_many", "make_many_items"}) {
-        (void)run.call(many);
+        EXPECT_EQ(run.call(many), "");
         EXPECT_LT(live_blocks(run.session()), few + 100'000) << many;
     }
 }

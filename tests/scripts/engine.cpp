@@ -41,7 +41,7 @@ TEST(StoppedRoutines, LeaveNoTryStatementsBehind) {
     for (which_loop loop : {which_loop::translated, which_loop::exact}) {
         script_run run(program, loop);
         ASSERT_TRUE(run);
-        run.call("stop_within");
+        EXPECT_TRUE(run.call("stop_within").starts_with("error 96 "));
         EXPECT_EQ(run.session()->run->exception_stack, nullptr);
         EXPECT_EQ(run.session()->run->gosub_stack, nullptr);
         EXPECT_EQ(run.session()->run->caught_exception, nullptr);
@@ -75,7 +75,7 @@ TEST(ForgottenCode, GoesWhileAScriptRuns) {
     script_program program("strains");
     script_run run(program);
     ASSERT_TRUE(run);
-    run.call("collect_often");
+    EXPECT_EQ(run.call("collect_often"), "");
     int kept = 0;
     for (const rt_translations* each = run.session()->translations; each; each = each->outdated.get()) ++kept;
     EXPECT_LE(kept, 3);

@@ -173,7 +173,7 @@ TEST(Idle, ReachesAnyNumberOfSessionsOfAThread) {
         runs.back().session()->rtdata->last_activity -= 5000;
     }
     Sleep(1000);
-    for (; !runs.empty(); runs.pop_back()) EXPECT_NE(runs.back().call("events"), "long 0");
+    for (; !runs.empty(); runs.pop_back()) EXPECT_EQ(runs.back().call("was_idle"), "boolean true");
 }
 
 TEST(TimerThreads, TickEachInTheirOwnSession) {

@@ -1,4 +1,5 @@
 // The example that copies a folder with rsync, and what may happen while a program runs for a window.
+#include "gui/controls/ranges.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/utf8.h"
@@ -47,15 +48,23 @@ TEST_F(Synchronising, BringsAFolderUpToDate) {
 // to stop it.
 TEST_F(Synchronising, EndsWhenTheUserWantsIt) {
     put_program("#!/bin/sh\nexec yes '  1,000  50%  1MB/s'\n");
-    const std::function<void(HWND)> endings[]{[&](HWND window) { user.close(window); },
-                                              [](HWND) { PostQuitMessage(0); }};
-    for (const auto& ending : endings) {
+    static gui::memory_screen& screen = *gui::memory_screen::get();
+    static HWND window, bar;
+    static void (*ending)();
+    constexpr void (*endings[])(){[] { screen.press_key(VK_ESCAPE), screen.release_key(VK_ESCAPE); },
+                                  [] { screen.close(window); }, [] { PostQuitMessage(0); }};
+    for (const auto each : endings) {
+        ending = each;
         user.then([&] {
-            const HWND window = user.find(u"Bring up to date");
-            user.then([&] { user.click(u"Stop"); });
+            window = user.find(u"Bring up to date");
+            bar = GetWindow(user.find(u"Start"), GW_HWNDPREV);
+            SetTimer(nullptr, 0, 10, [](HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
+                if (gui::progress::position(bar) == 0) return;
+                KillTimer(nullptr, timer);
+                ending();
+            });
             user.click(u"Start");
-            user.then([&] { ending(window); });
-            user.click(u"Start");
+            if (IsWindow(window)) user.close(window);
         });
         EXPECT_EQ(run(), 0);
     }

@@ -62,14 +62,6 @@ constexpr const char16_t* happenings[] = {
     u"marks",        u"key",         u"shares anew",    u"some rows",    u"reset update",  u"order alone",
     u"sorts unseen", u"moves it",    u"stays",          u"flash columns"};
 
-// Whether this ends a search by letters, so that the next letter begins another one.
-bool ends_search(const column& in, std::u16string_view what) {
-    constexpr std::u16string_view all[] = {
-        u"message", u"hides, message", u"window", u"disable", u"disable it",
-        u"hide",    u"hide it",        u"focus",  u"icon",    u"away"};
-    return in.steps == 11 && std::ranges::count(all, what);
-}
-
 class typist {
   public:
     explicit typist(tests::user& user) : user_(user), window_(user.find(u"Typing")) {
@@ -162,10 +154,8 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             undisturbed.push_back(store(each, 0, u""));
             EXPECT_NE(undisturbed.back(), untouched) << each.steps;
             for (const char16_t* what : happenings)
-                for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first) {
-                    if (first && ends_search(each, what)) break;
+                for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(each, first, what), undisturbed.back()) << told(each.typed, first, what);
-                }
         }
         // Between two letters, several things may happen, which are drawn at random.
         std::mt19937 random(tests::seed());
@@ -181,7 +171,6 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
                     // After a menu command these would take back the text that it has taken.
                     if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
                     if (gridlet == others && what.starts_with(u"shares")) continue;  // this removes its rows
-                    if (ends_search(columns[which], what)) continue;
                     has_commanded |= what == u"menu";
                     steps += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);

@@ -163,7 +163,6 @@ class clerk {
     }
 
     void point() {
-        user_.press("Escape");  // an open list may cover the item to click on
         gridlet_ = at(static_cast<int>(list + below(3)));
         std::vector<cell> all = cells_in(gridlet_);
         std::erase_if(all, [](const cell& each) { return each.of == ready; });  // a click would tick it

@@ -10,7 +10,7 @@ public function int arm ()
     return Idle(5)
 end function
 
-public function long events ()
+public function boolean was_idle ()
     Yield()
-    return idle_events
+    return idle_events > 0
 end function
