@@ -55,6 +55,7 @@ void children::retrieve_all() {
         if (!each[property::child].empty()) names.push_back(each.name);
     for (const std::u16string& each : names) {
         const std::shared_ptr<object> child = find_gridlet(of_.child_of(each));
+        // After a failure the list is empty.
         if (child && child->shown_definition().arguments.empty()) (void)retrieved(each);
     }
 }
@@ -94,8 +95,8 @@ std::int32_t offered_rows::find(const value& item) {
 
 std::u16string offered_rows::text(std::int32_t row) const {
     std::u16string text;
-    (void)of_.get_text_of(row, {of_.type_of({2}) ? 2 : 1}, buffer::main, false, true,
-                          text);  // empty on failure
+    // After a failure the text is empty.
+    (void)of_.get_text_of(row, {of_.type_of({2}) ? 2 : 1}, buffer::main, false, true, text);
     return text;
 }
 

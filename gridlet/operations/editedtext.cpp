@@ -253,6 +253,7 @@ std::int32_t edited_text::accept(bool by_script) {
 
 void edited_text::store(const value& item) {
     if (of_.has_ended() || !is_kept()) return;
+    // The value has the column's type, so it is stored.
     (void)of_.set_item_of(of_.shown_rows().find(item_.row), {item_.column}, item);
 }
 
