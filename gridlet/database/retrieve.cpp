@@ -28,7 +28,7 @@ bool insert_arguments(const definition& of, const shr::db::connection& over,
     for (const std::u16string_view name : over.find_names(select)) {
         const auto declared = std::ranges::find_if(
             of.arguments, [&](const argument& each) { return same_name(each.name, name.substr(1)); });
-        if (declared == of.arguments.end()) continue;
+        if (declared == of.arguments.end()) return false;  // SQLite would take it for null
         const argument_values& values = given[static_cast<std::size_t>(declared - of.arguments.begin())];
         if (values.is_array != declared->is_array) return false;
         sql.append(end, name.data());

@@ -99,7 +99,9 @@ class reader {
   private:
     void begin_item(const std::string& name) {
         text_.clear();
-        column_ = import_.column_named(without_escapes(win::from_utf8(name)));
+        const std::u16string wanted = without_escapes(win::from_utf8(name));
+        column_ = import_.column_named(wanted);
+        if (column_ == import_.columns().size()) strange_ = wanted;
     }
     bool end_element(int depth) {
         if (depth == 3 && is_wanted_ && column_ < import_.columns().size()) {
@@ -110,6 +112,10 @@ class reader {
             items_.emplace_back(column_, item);
         }
         if (depth != 2) return true;
+        // A row in which no element names a column belongs to another kind of document.
+        const std::u16string strange = std::exchange(strange_, {});
+        if (is_wanted_ && items_.empty() && !strange.empty())
+            return import_.refuse(u"there is no column for " + strange);
         // Columns without an element are null.
         std::vector<bool> has_item(import_.columns().size());
         for (const auto& [column, item] : items_) has_item[column] = true;
@@ -124,6 +130,7 @@ class reader {
     importer import_;
     std::string text_;
     std::size_t column_ = 0;
+    std::u16string strange_;  // an element of the row that names no column
     std::vector<std::pair<std::size_t, value>> items_;
     std::deque<std::u16string> texts_;
     bool is_wanted_ = false;

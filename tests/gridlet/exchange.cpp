@@ -372,7 +372,8 @@ TEST(GridletExchange, RefusesWorkbooksThatHoldFarMoreThanTheirSize) {
 TEST(GridletExchange, RefusesOtherXml) {
     for (const std::u16string_view wrong :
          {u"", u"<rows><row>", u"<!DOCTYPE rows [<!ENTITY a 'b'>]><rows><row><id>&a;</id></row></rows>",
-          u"<rows><row><id>1</id></row><row><id>x</id></row></rows>"}) {
+          u"<rows><row><id>1</id></row><row><id>x</id></row></rows>",
+          u"<shop><rows><row><id>1</id></row></rows></shop>"}) {
         sample made(u"long id\n");
         EXPECT_EQ(gridlet::read_xml(made.definition, made.rows, wrong, {}, mistake), -1) << narrow(wrong);
         EXPECT_EQ(made.rows.count(buffer::main), 0u);
