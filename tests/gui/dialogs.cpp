@@ -115,7 +115,8 @@ TEST_F(FileDialogs, TypedPaths) {
               "Documents/apple.txt|Documents/plum.png");
     const auto save = file_question::kind::save;
     EXPECT_EQ(type(u"new", {.what = save, .extension = u"txt"}), "Documents/new.txt");
-    EXPECT_EQ(type(u"new", {.what = save, .filters = {{u"Texts", {u"*.csv"}}}}), "Documents/new.csv");
+    EXPECT_EQ(type(u"new", {.what = save, .extension = u"txt", .filters = {{u"Tables", {u"*.csv"}}}}),
+              "Documents/new.csv");
     EXPECT_EQ(type(u"new.old", {.what = save, .extension = u"txt"}), "Documents/new.old");
     EXPECT_EQ(type(u"nowhere/new", {.what = save}), "-");
     EXPECT_EQ(type(u"apple.txt", {.what = save, .ask_before_replacing = false}), "Documents/apple.txt");

@@ -227,10 +227,11 @@ void file_dialog::accept_typed(const std::u16string& typed) {
 std::u16string file_dialog::with_extension(std::u16string path) const {
     if (!ending_of(name_of(path)).empty()) return path;
     std::u16string_view ending = question_.extension;
-    // The filter's ending, when it has but one.
-    if (const file_filter* const chosen_filter = filter(); ending.empty() && chosen_filter) {
+    // The chosen file type decides when it has one extension, such as "*.pdf".
+    if (const file_filter* const chosen_filter = filter()) {
         const std::vector<std::u16string>& all = chosen_filter->patterns;
-        if (all.size() == 1 && all[0].starts_with(u"*.")) ending = std::u16string_view(all[0]).substr(2);
+        if (all.size() == 1 && all[0].starts_with(u"*.") && all[0].find_first_of(u"*?[", 2) == all[0].npos)
+            ending = std::u16string_view(all[0]).substr(2);
     }
     while (ending.starts_with(u'.')) ending.remove_prefix(1);
     if (ending.empty() || ending.find_first_of(u"*?[/\\") != ending.npos) return path;
