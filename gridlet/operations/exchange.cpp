@@ -224,6 +224,8 @@ std::int32_t object::import_clipboard(std::int32_t type, const import_range& ran
     user_texts written = texts_of_user(true, gui::this_year());
     if (has_ended()) return answer::failed;
     written.read_copied = [this](const element& column, const auto& shown, const auto& stored, value& item) {
+        // The table may still have the copied row, so the database makes a new value.
+        if (column.is(property::generated)) return item = {item.type, true}, true;
         value own{item.type, !stored};
         const bool is_same = (!stored || read_written(*stored, item.type, own)) &&
                              looks_.is_shown_as(column, own, shown.value_or(u""));

@@ -186,6 +186,12 @@ TEST_F(WaysOfRows, LeadToTheColumnsOfTheSameNames) {
             EXPECT_GT(each.send(from, to), 0) << win::to_utf8(to.it->get_message_text());
             EXPECT_EQ(to.rows(), R"([{"city":"Leeds","name":"Ada","id":7}])");
         }
+    // The table may still have the copied row, so the database makes a new key.
+    const shown_rows made(host, window, u"string name\nlong id key generated", u"");
+    made.take(u"[{\"name\":\"Ada\",\"id\":7}]");
+    made.copy(user);
+    EXPECT_EQ(made.it->import_clipboard(text, {}), 1);
+    EXPECT_EQ(made.rows(), R"([{"name":"Ada","id":7},{"name":"Ada","id":null}])");
     // Changes find their rows by key.
     const shown_rows from(host, window, columns, u""), to(host, window, others, u""),
         with_id_first(host, window, u"long id key\nstring city\nstring name", u"");
