@@ -44,10 +44,10 @@ class record_copy {
         rtDataFree(runtime(), &old);
     }
     void copy(const value_record& source) {
+        if (&source == &record_) return;
         const runtime_use use(link_);
-        value_record copied{0, value_word::heap | value_flag::null, type_any};
-        rtDataCopy(runtime(), &copied, &source, 1);  // the source may be this record
-        replace(copied);
+        replace({0, value_word::heap | value_flag::null, type_any});
+        rtDataCopy(runtime(), &record_, &source, 1);
     }
 
   private:
