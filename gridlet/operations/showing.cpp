@@ -2,6 +2,7 @@
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
 #include "shr/textview.h"
+#include "win/cause.h"
 
 namespace gridlet {
 
@@ -9,6 +10,12 @@ bool object::with_view(const std::function<void(view_control&)>& work) const {
     auto* const shown = window_ ? gui::control_of<view_control>(window_) : nullptr;
     if (shown) gui::keep_control(window_, [&] { work(*shown); });
     return shown;
+}
+
+std::int32_t object::lead_to_refused(std::int32_t answer) const {
+    if (answer == answer::refused && win::cause() && IsWindowVisible(window_) && gui::has_gone_on(window_))
+        with_view([](view_control& view) { view.lead_to_refused(); });
+    return answer;
 }
 
 void object::show_in(HWND window) {

@@ -3,6 +3,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/combobox/combobox.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/scrolling.h"
 #include "gui/dialogs.h"
 #include "gui/keys.h"
@@ -235,11 +236,18 @@ placed_item view_control::placed(const element_place& item, std::int32_t row) {
 
 bool view_control::accept() {
     if (of_->edited().accept() >= 0) return !is_lost();
-    if (is_lost()) return false;
-    if (!of_->edited().refusal().empty()) told_.emplace();
-    if (editor_) SetFocus(editor_.window());
-    if (!gone()) invalidate();
+    if (!is_lost()) lead_to_refused();
     return false;
+}
+
+void view_control::lead_to_refused() {
+    if (!of_->edited().refusal().empty()) {
+        const win::brought_about by_itself(0);  // no click or command has asked for this notice
+        told_.emplace();
+    }
+    SetFocus(editor_ ? editor_.window() : window());
+    if (editor_) SendMessageW(editor_.window(), EM_SETSEL, 0, -1);  // typing replaces the text
+    if (!gone()) invalidate();
 }
 
 bool view_control::go_to(std::int32_t row, std::int32_t column) {

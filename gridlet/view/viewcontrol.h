@@ -48,6 +48,7 @@ class view_control : public gui::control,
     std::uint32_t user_row() const { return is_here_ ? user_row_ : 0; }
     void note_chosen_item();  // a script has called SetColumn()
     void choose_row();        // the user goes on in the current row
+    void lead_to_refused();   // the user corrects the refused text
     void forget_rows();       // the Gridlet has other rows now, whose ids may be the same
 
     struct spot {

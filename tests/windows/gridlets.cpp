@@ -199,6 +199,18 @@ TEST(Gridlets, TakeNoKeysForARefusedTextBeforeAPause) {
         EXPECT_EQ(tests::text_of(GetFocus()), u"6900");
         win::set_tick_count(GetTickCount() + 600);
         type(u"1\t0478112233\t");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"1") << "typing replaces the refused text";
+        // A button whose script has the text accepted leads back to it, so that letters press no other
+        // button.
+        for (const char* const key : {"Alt+A", "Alt+U", "Alt+F"}) {
+            win::set_tick_count(GetTickCount() + 600);
+            type(u"6900");
+            user.press(key);
+            type(u"d");
+            EXPECT_EQ(tests::text_of(GetFocus()), u"6900") << key;
+        }
+        win::set_tick_count(GetTickCount() + 600);
+        type(u"69001\t0478112233\t");
         EXPECT_EQ(tests::text_of(GetFocus()), u"69001 0478112233");
         pause = 0;
         user.close(window);
@@ -263,7 +275,7 @@ TEST(Gridlets, LeaveTheUserWhereEachStepLeads) {
             return all.substr(std::exchange(seen, all.size()));
         };
         const auto item = [&](int x, int row) { return tests::spot{window, {x, 23 + 22 * row}}; };
-        constexpr int title = 110, state = 240, cost = 330;
+        constexpr int title = 110, state = 240;
         show(user, "tasks");
         EXPECT_EQ(told(), u"retrieved row1 ") << "the first row has become the current one";
 
@@ -290,18 +302,16 @@ TEST(Gridlets, LeaveTheUserWhereEachStepLeads) {
         told();
 
         // In a row that the user has worked on, the items that were not typed are checked, too.
+        // The user goes on in the refused item.
         user.click(u"New");
         user.click(item(state, 5));
         user.press("Down Enter");
         user.click(u"Save");
         show(user, "incomplete");
         EXPECT_EQ(told(), u"row5 state=o Title must have a value ");
-        user.click(item(title, 5));
         user.type(u"Mend");
         user.click(u"Save");
         EXPECT_EQ(told(), u"title=Mend No cost is below 0. ");
-        user.click(item(cost, 5));
-        user.press("Ctrl+A");
         user.type(u"3");
         user.click(u"Save");
         EXPECT_EQ(told(), u"cost=3 saved ");

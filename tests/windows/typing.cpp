@@ -415,6 +415,9 @@ TEST(Typing, IsRefusedOnceMoreWhenTheUserClosesTheWindow) {
                 user.type(u"888");
                 at.happens(u"accept");
                 if (is_elsewhere) user.click(at.at(line));
+                at.happens(u"accept");
+                EXPECT_EQ(GetFocus() == at.at(line), is_elsewhere)
+                    << "only commands lead to the refused text";
                 const std::u16string refused = at.refused();
                 for (const char16_t* const times : {u"888 ", u"888 888 "}) {
                     SetWindowTextW(at.at(order), asks);
@@ -569,7 +572,7 @@ TEST(Typing, CountsForEachScriptThatAsks) {
         user.type(u"1.5x");
         user.press("Enter");  // the text is refused
         EXPECT_EQ(told(u"count"), u"11");
-        user.press("Backspace");
+        user.press("End Backspace");
         user.click(at.at(button));
         EXPECT_TRUE(tests::text_of(at.at(log_text)).starts_with(u"{\"id\":2,\"price\":1.50,"));
 

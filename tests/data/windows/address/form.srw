@@ -18,3 +18,35 @@ end event
 type told from singlelineedit within form
     y = 700, width = 1500, height = 90
 end type
+
+type accept from commandbutton within form
+    y = 800, width = 300, text = "&Accept"
+end type
+
+event clicked
+    customer.AcceptText()
+end event
+
+type save from commandbutton within form
+    x = 350, y = 800, width = 300, text = "&Update"
+end type
+
+event clicked
+    customer.Update()
+end event
+
+type find from commandbutton within form
+    x = 700, y = 800, width = 300, text = "&Filter"
+end type
+
+event clicked
+    customer.Filter()
+end event
+
+type remove from commandbutton within form
+    x = 1050, y = 800, width = 300, text = "&Delete"
+end type
+
+event clicked
+    customer.DeleteRow(0)
+end event
