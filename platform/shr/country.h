@@ -68,8 +68,8 @@ bool is_any_blank(char16_t unit);
 // Replaces the digits and signs of Arabic, Japanese and other keyboards by ASCII, and any dash by a minus.
 std::u16string with_usual_digits(std::u16string_view text, const country& there);
 
-// Converts a number in the form of the country to plain text. Returns any other text unchanged. In 1.250 the
-// point separates groups only in typed text (`by_user`) of countries with such groups.
+// Converts a number in the form of the country to plain text. Returns any other text unchanged. The point of
+// 1.250 separates groups only in typed text (`by_user`) of countries with such groups.
 enum class written { by_user, by_programs };
 std::u16string number_as_plain(std::u16string_view text, const country& there, written by);
 // Converts what a user has typed or copied. Beside the digits there may be a currency, any minus or brackets,
