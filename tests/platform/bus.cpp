@@ -543,10 +543,11 @@ TEST_F(Bus, KeepsNoObjectThatCouldNotBeMade) {
     ASSERT_EQ(com::open_transport()->serve(u"org.test.Closed", offered, offer), S_OK);
     const auto caller = test_bus::shared().start("patient.py");
     tests::patience waits;
-    while ((offered->tries < 200 || !offer->unused_for()) && !waits.has_ended(std::chrono::seconds(20)))
+    bool is_over = false;
+    while (!(is_over = offered->tries == 200 && offer->unused_for()) &&
+           !waits.has_ended(std::chrono::seconds(20)))
         EXPECT_TRUE(offer->has_name());
-    EXPECT_EQ(offered->tries, 200);
-    EXPECT_TRUE(offer->unused_for());
+    EXPECT_TRUE(is_over) << offered->tries;
 }
 
 using BusThreads = Bus;
