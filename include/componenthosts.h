@@ -10,7 +10,6 @@ class OB_OBJECT;
 struct COB_THIS;
 struct VARIANT;
 struct rt_error_record;
-struct value_record;
 
 // Calls a function or an event of the object. `arguments` leads to one VARIANT with an array of VARIANTs, of
 // which `count` are passed; each gets back the value that the routine leaves in it. Returns 0 also when the

@@ -9,7 +9,6 @@
 
 #include <array>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 #include "column.h"

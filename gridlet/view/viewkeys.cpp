@@ -4,7 +4,6 @@
 #include "gui/keys.h"
 #include "gui/typing.h"
 #include "viewcontrol.h"
-#include "win/cause.h"
 #include "win/sync.h"
 
 namespace gridlet {

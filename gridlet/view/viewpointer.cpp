@@ -1,9 +1,7 @@
 // What the mouse does in a view of a Gridlet.
 #include "gui/controls/common.h"
-#include "gui/keys.h"
 #include "gui/pointers.h"
 #include "viewcontrol.h"
-#include "win/sync.h"
 
 namespace gridlet {
 

@@ -2,7 +2,6 @@
 #include <systemd/sd-bus.h>
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 
 #include "access/request.h"

@@ -1,10 +1,8 @@
 #include "page.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "addresses.h"
-#include "gui/keys.h"
 #include "program.h"
 #include "shr/base64.h"
 #include "shr/fileaddress.h"

@@ -3,7 +3,6 @@
 #include "com/typeinfo.h"
 
 #include <algorithm>
-#include <span>
 
 #include "com/classes.h"
 #include "com/describedtype.h"

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstring>
 #include <map>
-#include <unordered_map>
 
 #include "draw/fontconfig.h"
 #include "draw/freetype.h"

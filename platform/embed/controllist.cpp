@@ -1,7 +1,6 @@
 #include "embed/controllist.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "com/componentlibrary.h"
 #include "com/publishing.h"

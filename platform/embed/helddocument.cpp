@@ -1,7 +1,6 @@
 #include "embed/helddocument.h"
 
 #include <cmath>
-#include <span>
 
 #include "com/mediatypes.h"
 #include "draw/metafile.h"

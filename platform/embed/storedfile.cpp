@@ -1,7 +1,6 @@
 #include "embed/storedfile.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 
 #include "com/ids.h"

@@ -1,6 +1,5 @@
 #include "embed/thumbnailer.h"
 
-#include <optional>
 #include <sstream>
 
 #include "com/mediatypes.h"

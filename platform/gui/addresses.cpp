@@ -4,8 +4,6 @@
 #include <iterator>
 #include <string_view>
 
-#include "gui/numbers.h"
-#include "win/dde.h"
 #include "win/message.h"
 #include "win/window.h"
 

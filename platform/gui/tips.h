@@ -2,8 +2,6 @@
 // all that lies in it.
 #pragma once
 
-#include <string>
-
 #include "gui/window.h"
 
 namespace gui {

@@ -17,8 +17,6 @@
 
 #include <memory>
 #include <string>
-#include <string_view>
-#include <vector>
 
 #include "draw/colour.h"
 #include "draw/font.h"

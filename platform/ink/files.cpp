@@ -1,7 +1,6 @@
 #include "ink/files.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 
 #include "draw/filenumbers.h"

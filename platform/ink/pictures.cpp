@@ -1,5 +1,3 @@
-#include <array>
-#include <memory>
 
 #include "draw/photograph.h"
 #include "draw/printjob.h"

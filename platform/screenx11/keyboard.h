@@ -5,7 +5,6 @@
 #include <xkbcommon/xkbcommon-compose.h>
 #include <xkbcommon/xkbcommon.h>
 
-#include <bitset>
 #include <memory>
 #include <string>
 

@@ -1,7 +1,6 @@
 #include "screenx11/pens.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "draw/latetable.h"

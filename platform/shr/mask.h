@@ -41,7 +41,6 @@
 // exponent or beside [GENERAL], one of the characters U+FDD0 to U+FDEF, or does not fit.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 
 #include "shr/country.h"

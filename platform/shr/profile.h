@@ -5,7 +5,6 @@
 // are skipped. A byte-order mark tells the encoding.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <string>

@@ -6,7 +6,6 @@
 // number is made of the slot's index and how often the slot was used.
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -18,7 +17,6 @@
 
 namespace win {
 
-struct thread;
 
 struct window_class {
     ATOM atom;

@@ -1,7 +1,6 @@
 #include "win/latelibrary.h"
 
 #include <cstdio>
-#include <cstdlib>
 
 namespace win {
 

@@ -1,7 +1,6 @@
 // The plain types that all calls of this layer share. Text is UTF-16 and ends with 0.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 
 using WPARAM = std::uintptr_t;

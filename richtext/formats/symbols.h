@@ -2,7 +2,6 @@
 // read without such a font.
 #pragma once
 
-#include <cstdint>
 #include <string_view>
 
 namespace rich_text {

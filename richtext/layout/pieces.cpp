@@ -3,7 +3,6 @@
 #include <unicode/ubidi.h>
 
 #include <algorithm>
-#include <numeric>
 
 #include "win/icu.h"
 

@@ -3,7 +3,6 @@
 #include "app/applicationruns.h"
 
 #include <cstdio>
-#include <cstdlib>
 #include <optional>
 
 #include "app/app.h"

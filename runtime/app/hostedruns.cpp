@@ -3,7 +3,6 @@
 #include "app/applicationruns.h"
 #include "controls/controls.h"
 #include "engine/engine.h"
-#include "gui/frames.h"
 #include "gui/window.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"

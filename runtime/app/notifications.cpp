@@ -3,7 +3,6 @@
 #include "controls/controls.h"
 #include "dragging.h"
 #include "extension/visualextensions.h"
-#include "gui/keys.h"
 #include "gui/typing.h"
 #include "menus/menus.h"
 #include "records/toldmessage.h"

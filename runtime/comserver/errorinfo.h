@@ -2,8 +2,6 @@
 // information of their thread.
 #pragma once
 
-#include <string>
-
 #include "automation/failures.h"
 #include "com/com.h"
 #include "engine/runstate.h"

@@ -2,7 +2,6 @@
 
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
-#include "interopids.h"
 #include "interopstring.h"
 #include "objmgr/requestqueue.h"
 #include "peersession.h"

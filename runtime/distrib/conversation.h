@@ -17,7 +17,6 @@
 #include "objmgr/request.h"
 #include "sessionmessage.h"
 
-struct rt_error_record;
 
 namespace distrib {
 

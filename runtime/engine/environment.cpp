@@ -1,7 +1,6 @@
 // Settings of the process that the runtime lives in, and the start and end of a session's runs.
 #include <cctype>
 #include <clocale>
-#include <cstdio>
 #include <mutex>
 #include <string_view>
 

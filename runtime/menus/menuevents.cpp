@@ -1,5 +1,4 @@
 // Runs the events of menu items when the user selects or clicks them.
-#include "gui/numbers.h"
 #include "gui/typing.h"
 #include "objmgr/objects.h"
 #include "objmgr/rtdata.h"

@@ -3,7 +3,6 @@
 #include "engine/errornumbers.h"
 #include "engine/waitingscript.h"
 #include "gui/gui.h"
-#include "gui/numbers.h"
 #include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "sysfunc/arguments.h"

@@ -1,5 +1,4 @@
 // Ink pictures that serve many places, as in a column, and XPS documents, for native libraries (oleink.h).
-#include <optional>
 
 #include "controlrequests.h"
 #include "embed/builtincontrols.h"

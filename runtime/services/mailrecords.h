@@ -4,7 +4,6 @@
 
 #include <span>
 #include <string>
-#include <vector>
 
 #include "objmgr/objects.h"
 #include "shr/mail.h"

@@ -11,7 +11,6 @@
 #include "gridlets/gridlets.h"
 #include "objmgr/backing.h"
 #include "objmgr/calls.h"
-#include "objmgr/currentsession.h"
 #include "objmgr/rtdata.h"
 #include "objmgr/serverhost.h"
 #include "pool.h"

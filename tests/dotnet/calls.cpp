@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "dotnet/dotnet.h"
-#include "folders.h"
 #include "win/guard.h"
 #include "win/module.h"
 #include "win/utf8.h"

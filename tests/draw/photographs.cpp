@@ -5,7 +5,6 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 
 #include "draw/jpeg.h"
 #include "draw/painter.h"

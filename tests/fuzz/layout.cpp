@@ -1,4 +1,3 @@
-#include "../fonts.h"
 #include "draw/painter.h"
 #include "draw/text.h"
 

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <random>
-
 #include "gui/framebar.h"
 #include "gui/gui.h"
 #include "sheetframe.h"

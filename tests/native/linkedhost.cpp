@@ -10,7 +10,6 @@
 #include "engine/routineexec.h"
 #include "objmgr/calls.h"
 #include "objmgr/librarylist.h"
-#include "shr/shr.h"
 
 struct entry {
     const char16_t *source, *compiled;

@@ -1,6 +1,5 @@
 // A note that users write inside of its form, with menus and tools of its own.
 #include "embed/controlbase.h"
-#include "gui/keys.h"
 
 namespace {
 

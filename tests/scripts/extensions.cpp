@@ -12,7 +12,6 @@
 #include "otherlocale.h"
 #include "ovx.h"
 #include "script.h"
-#include "shr/ansi.h"
 #include "win/module.h"
 #include "win/utf8.h"
 

@@ -2,8 +2,6 @@
 // script_results. When the routine has returned, the runner reads the results from there.
 #include "script.h"
 
-#include <fstream>
-
 #include "../../runtime/engine/translation/translations.h"
 #include "../runtime/testvalues.h"
 #include "app/app.h"

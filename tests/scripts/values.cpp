@@ -12,7 +12,6 @@
 #include "objmgr/calls.h"
 #include "otherlocale.h"
 #include "script.h"
-#include "shr/ansi.h"
 #include "shr/profile.h"
 #include "values/arguments.h"
 #include "win/module.h"

@@ -1,5 +1,4 @@
 // Applications in a native program: in a session of a development environment, or beside its own windows.
-#include <future>
 
 #include "app/app.h"
 #include "app/applicationruns.h"

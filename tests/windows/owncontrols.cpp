@@ -1,5 +1,4 @@
 // Controls from libraries of other makers, in forms.
-#include <cmath>
 #include <cstring>
 
 #include "com/ids.h"

@@ -7,7 +7,6 @@
 #include <chrono>
 #include <thread>
 
-#include "gui/user.h"
 #include "run.h"
 #include "win/socket.h"
 

@@ -1,7 +1,6 @@
 // The user has chosen a field and not yet typed much when the program disables, hides or changes it for a
 // moment. Typing must then go on as if nothing had happened.
 #include "gui/controls/combobox/combobox.h"
-#include "gui/keys.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/sync.h"

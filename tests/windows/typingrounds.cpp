@@ -1,7 +1,6 @@
 // The user fills in rows that several Gridlets show, while timers save, load, sort, filter, add and delete
 // them. What is stored in the end must be what was typed, by the code of each record. OV_ROUNDS=1000 does it
 // for longer, OV_SEED=7 draws something else.
-#include <cstdlib>
 #include <map>
 #include <random>
 

@@ -1,6 +1,5 @@
 // Where keys and clicks go, for users of any speed, while scripts work, timers tick and windows open.
 #include <charconv>
-#include <deque>
 
 #include "gui/user.h"
 #include "run.h"

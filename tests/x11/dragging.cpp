@@ -1,8 +1,6 @@
 // Drags files between this program and one that uses GTK.
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "desktop.h"
 
 namespace {

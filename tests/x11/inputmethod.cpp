@@ -8,7 +8,6 @@
 #include <thread>
 
 #include "desktop.h"
-#include "gui/keys.h"
 
 using gui::input_kind;
 

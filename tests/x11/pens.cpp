@@ -5,8 +5,6 @@
 #include <sys/un.h>
 #include <unistd.h>
 
-#include <cmath>
-
 #include "desktop.h"
 
 namespace {

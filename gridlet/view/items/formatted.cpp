@@ -2,7 +2,6 @@
 #include "gridlet/operations/contents.h"
 #include "gridlet/view/looks.h"
 #include "gui/controls/edit/edit.h"
-#include "gui/keys.h"
 #include "itemkind.h"
 
 namespace gridlet {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <string>
 
 #include "gui/control.h"
 #include "gui/controls/typeahead.h"

@@ -17,7 +17,6 @@
 // object stays until `run` has returned.
 #pragma once
 
-#include <optional>
 #include <span>
 #include <string>
 #include <string_view>

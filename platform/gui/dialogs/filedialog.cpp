@@ -1,7 +1,6 @@
 #include "gui/dialogs/filedialog.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "gui/controls/button/button.h"
 #include "gui/controls/combobox/combobox.h"

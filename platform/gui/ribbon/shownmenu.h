@@ -1,8 +1,6 @@
 // The menu of a button while it is open: its texts as a menu of windows, and what each of its commands means.
 #pragma once
 
-#include <functional>
-
 #include "gui/menu.h"
 #include "gui/ribbon.h"
 

@@ -5,7 +5,6 @@
 #pragma once
 
 #include <algorithm>
-#include <optional>
 
 #include "gui/ribbon/itemwindow.h"
 #include "gui/ribbon/keytips.h"

@@ -1,7 +1,5 @@
 #include "gui/theme/strokes.h"
 
-#include <vector>
-
 namespace gui::theme {
 
 using draw::point;

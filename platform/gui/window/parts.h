@@ -30,7 +30,6 @@
 namespace gui {
 
 struct accessible;
-struct waiting_input;
 
 class drop_target;
 

@@ -5,7 +5,6 @@
 
 #include <cstdlib>
 #include <mutex>
-#include <optional>
 
 #include "orb/network/addresses.h"
 #include "orb/network/contexts.h"

@@ -1,6 +1,5 @@
 // Writes without recursion, since items may lie deeper than the stack allows.
 #include <array>
-#include <charconv>
 
 #include "shr/json.h"
 #include "win/replacement.h"

@@ -1,7 +1,6 @@
 // The structure of a .doc file: the text in pieces, and format changes for ranges of its bytes.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 

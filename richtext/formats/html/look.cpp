@@ -1,7 +1,6 @@
 #include "look.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "../storybuilder.h"

@@ -5,7 +5,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
 #include "shr/datetime.h"
 #include "shr/decimal.h"

@@ -3,7 +3,6 @@
 
 #include <forward_list>
 #include <span>
-#include <string>
 #include <vector>
 
 #include "automation/values.h"

@@ -1,7 +1,6 @@
 // Events of component controls, which run the scripts of the objects that show them.
 #pragma once
 
-#include <map>
 #include <string>
 
 #include "com/com.h"

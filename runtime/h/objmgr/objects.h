@@ -16,7 +16,6 @@
 
 #include "objmgr/group.h"
 
-struct expr_stack_slot;
 class object_backing;
 using backing_function = const object_backing& (*)();
 

@@ -5,9 +5,7 @@
 // table; loaders and loaded groups are shared by all sessions of the process.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
-#include <vector>
 
 #include "export.h"
 #include "interop.h"
@@ -18,12 +16,9 @@
 
 struct ob_group;
 struct ob_group_slot;
-struct ob_looksym;
-struct ob_conpool;
 struct ob_pcode_blk;
 struct ob_routine_instance;
 struct ob_instance_frame;
-struct ob_array;
 struct FN_RTDATA;
 struct shr_list;
 struct compiler_context;

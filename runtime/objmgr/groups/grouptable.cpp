@@ -1,7 +1,6 @@
 // The group table of a session: which groups it has, and its own part of each: shared variables, instances
 // and locks. Only the session's own thread changes slots, under a lock, since others may read them.
 #include <algorithm>
-#include <new>
 
 #include "engine/engine.h"
 #include "groups.h"

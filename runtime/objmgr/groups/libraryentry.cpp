@@ -3,8 +3,6 @@
 // An entry that is opened for reading is read whole into the session's entry buffer; section readers take
 // their records from there. An entry that is opened for writing takes record after record and is stored when
 // it is closed. Failures are traced and returned, never raised.
-#include <string>
-#include <string_view>
 
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"

@@ -1,8 +1,6 @@
 // The session's own context, which makes the built-in services.
 #include "objmgr/context.h"
 
-#include <atomic>
-
 #include "engine/engine.h"
 #include "objmgr/linker.h"
 #include "objmgr/names.h"

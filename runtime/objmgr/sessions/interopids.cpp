@@ -7,7 +7,6 @@
 namespace {
 
 using interop::text_of;
-using string_holder = slots::counted<OVIString>;
 
 // Where the fields of an id stand in its text: three numbers, then eight bytes.
 constexpr struct {

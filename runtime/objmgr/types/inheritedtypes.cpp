@@ -3,7 +3,6 @@
 // A type nested in a class of another group is known here as OUTER`NAME, an inherited type. Where the
 // descendant's group has no type of that name yet, it gets one of its own that descends from the inherited
 // one. A descendant may then extend it without changing its ancestor.
-#include <string>
 
 #include "classplace.h"
 #include "objmgr/fields.h"

@@ -1,5 +1,4 @@
 // The routines of a class as callers name them: by name and arguments, by name and signature, by name alone.
-#include <string>
 
 #include "objmgr/fields.h"
 #include "objmgr/localsession.h"

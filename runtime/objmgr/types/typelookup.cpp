@@ -1,14 +1,12 @@
 // Finding the types of a group by class id and by name, and listing them.
 #include <algorithm>
 #include <numeric>
-#include <string_view>
 #include <vector>
 
 #include "objmgr/classes.h"
 #include "objmgr/tracecategories.h"
 #include "shr/text.h"
 #include "tables/create.h"
-#include "types/declared.h"
 #include "typeslots.h"
 
 using namespace objmgr;

@@ -1,7 +1,5 @@
 #include "gui/controls/button/buttonview.h"
 
-#include "gui/numbers.h"
-
 namespace gui::button {
 
 namespace {

@@ -9,7 +9,6 @@
 // horizontal scroll bar is as wide as its widest row, unless LB_SETHORIZONTALEXTENT tells another width.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <string>
 

@@ -1,5 +1,4 @@
 // What keys and the pointer do in a list box, where its rows stand and how they look.
-#include <cstdlib>
 
 #include "draw/painter.h"
 #include "gui/accessible.h"
