@@ -29,7 +29,8 @@ told_events events_of(const com::reference<IUnknown>& control) {
     com::reference<ITypeInfo> type;
     const auto telling = control.as<IProvideClassInfo>();
     if (!telling || FAILED(telling->GetClassInfo(type.receive()))) return {};
-    for (const auto& [events, flags] : com::description_in(type)->interfaces) {
+    const auto description = com::description_in(type);  // the loop alone would not keep it
+    for (const auto& [events, flags] : description->interfaces) {
         if ((flags & wanted) != wanted) continue;
         told_events told{events->id};
         for (const com::member& each : events->members) told.names[each.id] = each.name;
