@@ -520,6 +520,7 @@ void rtdb_free_all_transactions(COB_THIS* session) {
 }
 
 OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t count) {
+    if (count != 3) return sysfunc::give_success(session, false);
     sysfunc::arguments given(session, count);
     const std::int16_t minimum = given.int_number(), maximum = given.int_number(), wait = given.int_number();
     // An application server's first session runs no scripts: the first component that asks makes the pool.
