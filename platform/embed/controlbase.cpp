@@ -168,6 +168,7 @@ HRESULT control_base::Invoke(DISPID member, const IID&, LCID, std::uint16_t flag
     com::variant value;
     if (const function* const called = row_of(class_->functions, member)) {
         if (!(flags & DISPATCH_METHOD)) return DISP_E_MEMBERNOTFOUND;
+        if (given->cNamedArgs > 0) return DISP_E_NONAMEDARGS;
         if (reversed.size() != called->parameters.size()) return DISP_E_BADPARAMCOUNT;
         const std::vector<VARIANT> arguments(reversed.rbegin(), reversed.rend());
         if (const HRESULT done = called->call(*this, arguments, value); FAILED(done)) return done;
