@@ -74,5 +74,5 @@ char16_t** ob_scan_source_blocks(COB_THIS* session, const char16_t* text, std::u
     text_cutter cutter(session, {text, length}, subpool);
     for (ob_source_block& each : found) texts.push_back(cutter.cut(each));
     *blocks = devtools::give_array(session, found, count);
-    return devtools::give_array(session, texts, count);
+    return *blocks ? devtools::give_array(session, texts, count) : nullptr;
 }
