@@ -41,8 +41,6 @@ std::uint32_t give_node_of(COB_THIS* session, std::uint16_t type, Read read) {
 
 }  // namespace
 
-#define MODEL(function, body) \
-    OV_EXPORT std::uint32_t function(COB_THIS* session, std::uint32_t) { return body(session); }
 OV_SYSTEM_FUNCTION(prof_SetTraceFileName, set_trace_file<profile_model>)
 OV_SYSTEM_FUNCTION(prof_BuildModel, build_model)
 OV_TRACE_ANSWER(prof_DestroyModel, destroy_model)
