@@ -157,14 +157,6 @@ HRESULT SafeArrayRedim(SAFEARRAY* array, const SAFEARRAYBOUND* last) {
 }
 
 std::uint32_t SafeArrayGetDim(const SAFEARRAY* array) { return array ? array->cDims : 0; }
-std::uint32_t SafeArrayGetElemsize(const SAFEARRAY* array) { return array ? array->cbElements : 0; }
-
-HRESULT SafeArrayGetVartype(const SAFEARRAY* array, VARTYPE* type) {
-    if (!array) return E_INVALIDARG;
-    *type = com::item_type(*array);
-    return *type == VT_EMPTY ? E_INVALIDARG : S_OK;
-}
-
 HRESULT SafeArrayGetLBound(const SAFEARRAY* array, std::uint32_t dimension, std::int32_t* bound) {
     if (!array) return E_INVALIDARG;
     if (dimension == 0 || dimension > array->cDims) return DISP_E_BADINDEX;
@@ -269,6 +261,20 @@ std::size_t item_count(const SAFEARRAY& array) {
     std::size_t count = 1;
     for (const SAFEARRAYBOUND& each : bounds_of(array)) count *= each.cElements;
     return array.cDims ? count : 0;
+}
+
+VARIANT item_at(const SAFEARRAY& array, std::size_t place) {
+    void* const item = static_cast<std::byte*>(array.pvData) + place * array.cbElements;
+    return value_in(variant_to(item_type(array), item));
+}
+
+void put_item(SAFEARRAY& array, std::size_t place, variant item) {
+    const VARIANT given = item.release();
+    const VARTYPE type = item_type(array);
+    const void* const held = type == VT_VARIANT   ? static_cast<const void*>(&given)
+                             : type == VT_DECIMAL ? static_cast<const void*>(&given.decVal)
+                                                  : &given.byref;
+    std::memcpy(static_cast<std::byte*>(array.pvData) + place * array.cbElements, held, array.cbElements);
 }
 
 owned_array array_of_bytes(std::span<const std::byte> bytes) {

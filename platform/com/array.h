@@ -49,8 +49,6 @@ HRESULT SafeArrayDestroy(SAFEARRAY* array);
 [[nodiscard]] HRESULT SafeArrayRedim(SAFEARRAY* array, const SAFEARRAYBOUND* last);
 
 std::uint32_t SafeArrayGetDim(const SAFEARRAY* array);
-std::uint32_t SafeArrayGetElemsize(const SAFEARRAY* array);
-[[nodiscard]] HRESULT SafeArrayGetVartype(const SAFEARRAY* array, VARTYPE* type);
 [[nodiscard]] HRESULT SafeArrayGetLBound(const SAFEARRAY* array, std::uint32_t dimension,
                                          std::int32_t* bound);
 [[nodiscard]] HRESULT SafeArrayGetUBound(const SAFEARRAY* array, std::uint32_t dimension,
@@ -78,6 +76,11 @@ VARTYPE item_type(const SAFEARRAY& array);
 std::size_t item_count(const SAFEARRAY& array);
 // The bytes of an item of this type; 0 when it can't be in an array.
 std::size_t item_size(VARTYPE type);
+
+// Returns the item at this place in memory as a value, which stays the array's.
+VARIANT item_at(const SAFEARRAY& array, std::size_t place);
+// Moves an item, which has the array's type, to a place in memory that is still empty.
+void put_item(SAFEARRAY& array, std::size_t place, variant item);
 
 // Copies the bytes into an array whose index begins at 0. Returns null without memory, and above 2 GiB.
 owned_array array_of_bytes(std::span<const std::byte> bytes);

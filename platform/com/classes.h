@@ -9,7 +9,6 @@
 #include <string>
 #include <vector>
 
-#include "com/text.h"
 #include "com/unknown.h"
 
 // Where an object may live: in a shared object here, in another program, on another machine.
@@ -28,27 +27,6 @@ class IClassFactory : public IUnknown {
 
   protected:
     ~IClassFactory() = default;
-};
-
-struct LICINFO {
-    std::int32_t cbLicInfo;
-    std::int32_t fRuntimeKeyAvail;
-    std::int32_t fLicVerified;
-};
-
-// A class factory that wants a licence: that of the machine, or a key.
-class IClassFactory2 : public IClassFactory {
-  public:
-    using parent = IClassFactory;
-    static constexpr IID id{0xB196B28F, 0xBAB4, 0x101A, {0xB6, 0x9C, 0x00, 0xAA, 0x00, 0x34, 0x1D, 0x07}};
-
-    virtual HRESULT GetLicInfo(LICINFO* info) = 0;
-    virtual HRESULT RequestLicKey(std::uint32_t reserved, BSTR* key) = 0;
-    virtual HRESULT CreateInstanceLic(IUnknown* outer, IUnknown* reserved, const IID& interface, BSTR key,
-                                      void** object) = 0;
-
-  protected:
-    ~IClassFactory2() = default;
 };
 
 // Both return CO_E_CLASSSTRING when the text is no ProgID or no id.

@@ -99,6 +99,28 @@ std::shared_ptr<const type_description> describe(IUnknown& object);
 // The type information has ITypeInfo2 as well.
 reference<ITypeInfo> type_info(std::shared_ptr<const type_description> type);
 
+// Base of objects that are called by name and describe themselves: `Invoke` is left to them.
+template <class... Interfaces>
+class described_object : public object<IDispatch, members, Interfaces...> {
+  public:
+    void describe(type_description& type) override { type = *described(); }
+    HRESULT GetTypeInfoCount(std::uint32_t* count) override {
+        *count = 1;
+        return S_OK;
+    }
+    HRESULT GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) override {
+        *info = index ? nullptr : type_info(described()).release();
+        return index ? DISP_E_BADINDEX : S_OK;
+    }
+    HRESULT GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t count, LCID,
+                          DISPID* ids) override {
+        return type_info(described())->GetIDsOfNames(names, count, ids);
+    }
+
+  protected:
+    virtual std::shared_ptr<const type_description> described() = 0;
+};
+
 struct library_description {
     GUID id{};
     std::uint16_t major = 0, minor = 0;

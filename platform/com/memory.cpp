@@ -5,12 +5,6 @@
 
 void* CoTaskMemAlloc(std::size_t size) { return std::malloc(std::max<std::size_t>(size, 1)); }
 
-void* CoTaskMemRealloc(void* block, std::size_t size) {
-    if (size > 0 || !block) return std::realloc(block, std::max<std::size_t>(size, 1));
-    std::free(block);
-    return nullptr;
-}
-
 void CoTaskMemFree(void* block) { std::free(block); }
 
 com::task_owned<char16_t[]> com::task_text(std::u16string_view text) {

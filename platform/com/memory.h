@@ -7,7 +7,6 @@
 
 // Null when there is no memory.
 void* CoTaskMemAlloc(std::size_t size);
-void* CoTaskMemRealloc(void* block, std::size_t size);
 void CoTaskMemFree(void* block);
 
 namespace com {

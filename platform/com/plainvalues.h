@@ -1,10 +1,10 @@
-// Values of C++ in place of VARIANTs: truth values, numbers and texts.
+// Values of C++ in place of VARIANTs: truth values, numbers, texts and objects.
 #pragma once
 
 #include <concepts>
 #include <string>
 
-#include "com/variant.h"
+#include "com/dispatch.h"
 
 namespace com {
 
@@ -19,9 +19,10 @@ constexpr VARTYPE type_for() {
     if constexpr (std::same_as<Value, float>) return VT_R4;
     if constexpr (std::same_as<Value, double>) return VT_R8;
     if constexpr (std::same_as<Value, std::u16string>) return VT_BSTR;
+    if constexpr (std::same_as<Value, reference<IDispatch>>) return VT_DISPATCH;
 }
 
-// Converts a VARIANT to a plain value, which stays as it was when that fails.
+// Converts a VARIANT to a truth value, a number or a text, which stays as it was when that fails.
 template <class Value>
 [[nodiscard]] HRESULT read(const VARIANT& from, Value& to) {
     variant given;

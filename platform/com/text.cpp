@@ -13,11 +13,6 @@ std::uint32_t& byte_count(BSTR text) { return reinterpret_cast<std::uint32_t*>(t
 
 }  // namespace
 
-BSTR SysAllocString(const char16_t* text) {
-    return text ? SysAllocStringLen(text, static_cast<std::uint32_t>(std::u16string_view(text).size()))
-                : nullptr;
-}
-
 BSTR SysAllocStringLen(const char16_t* text, std::uint32_t length) {
     if (length > INT32_MAX / sizeof(char16_t)) return nullptr;
     const std::size_t size = length * sizeof(char16_t);

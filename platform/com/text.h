@@ -8,9 +8,7 @@
 
 using BSTR = char16_t*;
 
-// Both return null when there is no memory. For a null text, SysAllocString returns null and
-// SysAllocStringLen leaves `length` units for the caller to fill.
-[[nodiscard]] BSTR SysAllocString(const char16_t* text);
+// Returns null when there is no memory. For a null text it leaves `length` units for the caller to fill.
 [[nodiscard]] BSTR SysAllocStringLen(const char16_t* text, std::uint32_t length);
 void SysFreeString(BSTR text);
 std::uint32_t SysStringLen(BSTR text);

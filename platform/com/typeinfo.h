@@ -245,19 +245,6 @@ class IProvideClassInfo : public IUnknown {
     ~IProvideClassInfo() = default;
 };
 
-inline constexpr std::uint32_t GUIDKIND_DEFAULT_SOURCE_DISP_IID = 1;
-class IProvideClassInfo2 : public IProvideClassInfo {
-  public:
-    using parent = IProvideClassInfo;
-    static constexpr IID id{0xA6BC3AC0, 0xDBAA, 0x11CE, {0x9D, 0xE3, 0x00, 0xAA, 0x00, 0x4B, 0xB8, 0x51}};
-
-    // The id of the interface that the object's events go to.
-    virtual HRESULT GetGUID(std::uint32_t kind, GUID* interface) = 0;
-
-  protected:
-    ~IProvideClassInfo2() = default;
-};
-
 // A type library is a file of interfaces as D-Bus describes them (description.h).
 [[nodiscard]] HRESULT LoadTypeLib(const char16_t* file, ITypeLib** library);
 // Loads the file that the registry has for this id and version.

@@ -25,7 +25,7 @@ std::u16string text_of(const VARIANT& key) {
                                                                  : std::u16string();
 }
 
-class held_dictionary : public com::object<IDispatch, dictionary> {
+class held_dictionary : public com::described_object<dictionary> {
   public:
     held_dictionary(std::string type, std::vector<dictionary_entry> entries)
         : type_(std::move(type)), entries_(std::move(entries)) {}
@@ -33,16 +33,8 @@ class held_dictionary : public com::object<IDispatch, dictionary> {
     const std::string& type() const override { return type_; }
     const std::vector<dictionary_entry>& entries() const override { return entries_; }
 
-    HRESULT GetTypeInfoCount(std::uint32_t* number) override {
-        *number = 1;
-        return S_OK;
-    }
-    HRESULT GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) override {
-        *info = index == 0 ? com::type_info(described()).release() : nullptr;
-        return *info ? S_OK : DISP_E_BADINDEX;
-    }
-    HRESULT GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t number, LCID,
-                          DISPID* ids) override {
+    HRESULT GetIDsOfNames(const IID& reserved, const char16_t* const* names, std::uint32_t number,
+                          LCID locale, DISPID* ids) override {
         const std::u16string_view name = number == 1 ? names[0] : u"";
         const bool is_of_all = name.empty() || std::ranges::any_of(std::array{u"Item", u"Keys", u"Count"},
                                                                    [&](const char16_t* each) {
@@ -52,7 +44,7 @@ class held_dictionary : public com::object<IDispatch, dictionary> {
             ids[0] = first_name + static_cast<DISPID>(*found);
             return S_OK;
         }
-        return com::type_info(described())->GetIDsOfNames(names, number, ids);
+        return described_object::GetIDsOfNames(reserved, names, number, locale, ids);
     }
     HRESULT Invoke(DISPID member, const IID&, LCID, std::uint16_t flags, DISPPARAMS* arguments,
                    VARIANT* result, EXCEPINFO*, std::uint32_t*) override {
@@ -80,10 +72,10 @@ class held_dictionary : public com::object<IDispatch, dictionary> {
     }
 
   private:
-    std::shared_ptr<const com::type_description> describe() const;
+    std::shared_ptr<const com::type_description> make_description() const;
     // Made at the first use, since most dictionaries are never asked for their names.
-    const std::shared_ptr<const com::type_description>& described() {
-        std::call_once(is_described_, [this] { described_ = describe(); });
+    std::shared_ptr<const com::type_description> described() override {
+        std::call_once(is_described_, [this] { described_ = make_description(); });
         return described_;
     }
     std::optional<std::size_t> place_of(std::u16string_view name);
@@ -99,7 +91,7 @@ class held_dictionary : public com::object<IDispatch, dictionary> {
     std::unordered_map<std::u16string, std::size_t> places_, folded_places_;
 };
 
-std::shared_ptr<const com::type_description> held_dictionary::describe() const {
+std::shared_ptr<const com::type_description> held_dictionary::make_description() const {
     auto type = std::make_shared<com::type_description>();
     type->name = u"Dictionary";
     const std::uint32_t both = INVOKE_FUNC | INVOKE_PROPERTYGET;
@@ -141,7 +133,7 @@ variant held_dictionary::all_keys() const {
     com::owned_array result(SafeArrayCreateVector(are_texts ? VT_BSTR : VT_VARIANT, 1,
                                                   static_cast<std::uint32_t>(entries_.size())));
     if (!result) return {};
-    for (std::size_t i = 0; i < entries_.size(); ++i) put_item(*result, i, entries_[i].key);
+    for (std::size_t i = 0; i < entries_.size(); ++i) com::put_item(*result, i, entries_[i].key);
     return variant::taken(result.release());
 }
 

@@ -122,7 +122,7 @@ std::optional<variant> reader::read_array(const std::string& items) {
     for (std::uint32_t i = 0; i < *count; ++i) {
         std::optional<variant> item = read();
         if (!item) return std::nullopt;
-        put_item(*result, i, std::move(*item));
+        com::put_item(*result, i, std::move(*item));
     }
     if (is_inner_array(items)) result = with_dimensions(std::move(result), items);
     return result ? std::optional(variant::taken(result.release())) : std::nullopt;
@@ -138,7 +138,7 @@ std::optional<variant> reader::read_items(const std::string&) {
     }
     com::owned_array result(SafeArrayCreateVector(VT_VARIANT, 1, static_cast<std::uint32_t>(items.size())));
     if (!result) return std::nullopt;
-    for (std::uint32_t i = 0; i < items.size(); ++i) put_item(*result, i, std::move(items[i]));
+    for (std::uint32_t i = 0; i < items.size(); ++i) com::put_item(*result, i, std::move(items[i]));
     return variant::taken(result.release());
 }
 

@@ -96,7 +96,7 @@ bool invocation::make_room(const VARIANT& property) const {
     const variant beginning = beginning_of(member_.declared);
     const VARTYPE type = com::item_type(items);
     if (beginning.vt == VT_EMPTY || (type != VT_VARIANT && type != beginning.vt)) return true;
-    for (std::uint32_t i = before; i < wanted.cElements; ++i) put_item(items, i, beginning);
+    for (std::uint32_t i = before; i < wanted.cElements; ++i) com::put_item(items, i, beginning);
     return true;
 }
 

@@ -7,19 +7,17 @@
 
 namespace combus {
 
-namespace {
-
-// Asks the bus itself. Empty when the answer is not a single value.
-com::variant ask(const std::shared_ptr<connection>& bus, const char* member, const std::string& name = {}) {
-    request sent{"org.freedesktop.DBus", member};
-    if (!name.empty()) sent.arguments.push_back({"s", name});
-    answer told = call({bus, "org.freedesktop.DBus", "/org/freedesktop/DBus"}, std::move(sent));
+com::variant ask_bus(const std::shared_ptr<connection>& bus, const char* member,
+                     std::vector<value> arguments) {
+    answer told = call({bus, bus_name, "/org/freedesktop/DBus"}, {bus_name, member, std::move(arguments)});
     return told.values.size() == 1 ? std::move(told.values[0]) : com::variant();
 }
 
+namespace {
+
 std::vector<std::u16string> list(const std::shared_ptr<connection>& bus, const char* member) {
     std::vector<std::u16string> names;
-    const com::variant told = ask(bus, member);
+    const com::variant told = ask_bus(bus, member);
     if (told.vt != (VT_ARRAY | VT_BSTR)) return names;
     for (const BSTR each : com::array_items<BSTR>(*told.parray)) names.emplace_back(com::view(each));
     return names;
@@ -28,7 +26,7 @@ std::vector<std::u16string> list(const std::shared_ptr<connection>& bus, const c
 }  // namespace
 
 bool is_running(const std::shared_ptr<connection>& bus, const std::string& name) {
-    const com::variant told = ask(bus, "NameHasOwner", name);
+    const com::variant told = ask_bus(bus, "NameHasOwner", {{"s", name}});
     return told.vt == VT_BOOL && told.boolVal;
 }
 
@@ -48,7 +46,7 @@ std::vector<std::u16string> names_on(const std::shared_ptr<connection>& bus) {
 }
 
 std::string owner_of(const std::shared_ptr<connection>& bus, const std::string& name) {
-    const com::variant told = ask(bus, "GetNameOwner", name);
+    const com::variant told = ask_bus(bus, "GetNameOwner", {{"s", name}});
     return told.vt == VT_BSTR ? win::to_utf8(com::view(told.bstrVal)) : std::string();
 }
 

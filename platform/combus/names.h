@@ -9,6 +9,11 @@
 
 namespace combus {
 
+inline constexpr const char* bus_name = "org.freedesktop.DBus";
+// Calls the bus itself. Returns an empty value unless the answer is a single one.
+com::variant ask_bus(const std::shared_ptr<connection>& bus, const char* member,
+                     std::vector<value> arguments = {});
+
 // Looks for a name without starting its program. All names are unknown when the bus has gone.
 com::transport::presence find_name(const std::shared_ptr<connection>& bus, const std::string& name);
 bool is_running(const std::shared_ptr<connection>& bus, const std::string& name);

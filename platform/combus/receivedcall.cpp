@@ -61,7 +61,7 @@ value any(value inside) {
 
 }  // namespace
 
-received_call::failure received_call::failure_of(HRESULT status, com::exception& told) {
+received_call::failure received_call::failure_of(HRESULT status, com::exception told) {
     if (told.pfnDeferredFillIn) told.pfnDeferredFillIn(&told);
     if (told.bstrDescription) {
         const std::string source = win::to_utf8(com::view(told.bstrSource));
@@ -110,21 +110,20 @@ received_call::results received_call::invoke(IDispatch& called, DISPID id, std::
         called.Invoke(id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &parameters, &result, &told, nullptr);
     if (SUCCEEDED(done) && !is_asked) ask();
     if (SUCCEEDED(done) || (is_asked && !answer)) return answer;
-    why = failure_of(done, told);
+    why = failure_of(done, std::move(told));
     return std::nullopt;
 }
 
 received_call::results received_call::call_method(IDispatch& called, const com::type_description& type,
                                                   failure& why) {
-    com::exception told;
     const com::member* const method = find_member(type, member, true);
     if (!method) {
-        why = failure_of(DISP_E_MEMBERNOTFOUND, told);
+        why = failure_of(DISP_E_MEMBERNOTFOUND);
         return std::nullopt;
     }
     const std::size_t count = method->parameters.size();
     if (static_cast<std::size_t>(std::ranges::count_if(method->parameters, goes_in)) != arguments.size()) {
-        why = failure_of(DISP_E_BADPARAMCOUNT, told);
+        why = failure_of(DISP_E_BADPARAMCOUNT);
         return std::nullopt;
     }
     // A parameter that may come back changed is passed as a reference to a VARIANT.
@@ -209,7 +208,7 @@ received_call::results received_call::write(IDispatch& called, const com::member
     const HRESULT done = called.Invoke(property.id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, DISPATCH_PROPERTYPUT,
                                        &parameters, nullptr, &told, nullptr);
     if (SUCCEEDED(done)) return std::vector<value>();
-    why = failure_of(done, told);
+    why = failure_of(done, std::move(told));
     return std::nullopt;
 }
 
@@ -217,8 +216,7 @@ received_call::results received_call::use_properties(IDispatch& called, const co
                                                      failure& why) {
     const std::size_t wanted = member == "GetAll" ? 1 : member == "Get" ? 2 : member == "Set" ? 3 : 0;
     if (wanted == 0 || arguments.size() != wanted) {
-        com::exception told;
-        why = failure_of(wanted ? DISP_E_BADPARAMCOUNT : DISP_E_MEMBERNOTFOUND, told);
+        why = failure_of(wanted ? DISP_E_BADPARAMCOUNT : DISP_E_MEMBERNOTFOUND);
         return std::nullopt;
     }
     const std::u16string asked = text_of(arguments[0]);

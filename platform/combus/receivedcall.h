@@ -41,7 +41,7 @@ struct received_call {
     void tell_changes(served_object& object) const;
     results write(IDispatch& called, const com::member& property, failure& why);
 
-    static failure failure_of(HRESULT status, com::exception& told);
+    static failure failure_of(HRESULT status, com::exception told = {});
     static bool to_value(const com::variant& given, const com::parameter& told, value& result, failure& why);
 };
 

@@ -5,6 +5,7 @@
 
 #include "combus/announcement.h"
 #include "combus/frombus.h"
+#include "combus/names.h"
 #include "combus/proxy.h"
 #include "combus/receivedcall.h"
 #include "win/sync.h"
@@ -14,19 +15,10 @@ namespace combus {
 
 namespace {
 
-constexpr std::string_view bus_interface = "org.freedesktop.DBus",
-                           introspectable = "org.freedesktop.DBus.Introspectable";
+constexpr std::string_view introspectable = "org.freedesktop.DBus.Introspectable";
 constexpr std::string_view handed_out = "/org/orvant/objects/";
 
 std::string or_nothing(const char* text) { return text ? text : ""; }
-
-// Asks the bus itself. Empty when it has gone.
-com::variant ask_bus(const std::shared_ptr<connection>& bus, const char* member,
-                     std::vector<value> arguments) {
-    answer told = call({bus, std::string(bus_interface), "/org/freedesktop/DBus"},
-                       {std::string(bus_interface), member, std::move(arguments)});
-    return told.values.size() == 1 ? std::move(told.values[0]) : com::variant();
-}
 
 // The connection that handed out the object at this path, with `:1.23` as `_1_23`; empty for other paths.
 std::string owner_in(const std::string& path) {
@@ -136,8 +128,8 @@ std::string server::add(entry made) {
 }
 
 void server::watch_peers() {
-    tell({bus(), std::string(bus_interface), "/org/freedesktop/DBus"},
-         {std::string(bus_interface),
+    tell({bus(), bus_name, "/org/freedesktop/DBus"},
+         {bus_name,
           "AddMatch",
           {{"s", std::string("type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged'")}}});
 }
@@ -310,10 +302,10 @@ server::object server::take_new(const std::shared_ptr<served_class>& its_class) 
 // ---- what arrives
 
 void server::notice(sd_bus_message* message) {
-    const bool is_change = sd_bus_message_is_signal(message, bus_interface.data(), "NameOwnerChanged") > 0;
+    const bool is_change = sd_bus_message_is_signal(message, bus_name, "NameOwnerChanged") > 0;
     const char *name = nullptr, *old = nullptr, *now = nullptr;
     if (is_change && sd_bus_message_read(message, "sss", &name, &old, &now) > 0 && !*now) forget(name);
-    if (sd_bus_message_is_signal(message, bus_interface.data(), "NameLost") > 0 &&
+    if (sd_bus_message_is_signal(message, bus_name, "NameLost") > 0 &&
         sd_bus_message_read(message, "s", &name) > 0) {
         const std::scoped_lock holding(lock_);
         for (const auto& [path, each] : classes_)

@@ -130,11 +130,7 @@ struct part {
     }
     bool is_last() const { return dimension + 1u == array.cDims; }
     // The result still belongs to the array.
-    VARIANT item(std::uint32_t place) const {
-        auto* const data = static_cast<std::byte*>(array.pvData);
-        return com::value_in(
-            com::variant_to(com::item_type(array), data + (first + place * step) * array.cbElements));
-    }
+    VARIANT item(std::uint32_t place) const { return com::item_at(array, first + place * step); }
 };
 
 HRESULT numbers_to_bus(const part& given, const number& wanted, std::string& bytes) {

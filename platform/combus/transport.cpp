@@ -67,10 +67,7 @@ class bus_transport : public com::transport {
         const std::shared_ptr<connection> bus = user_.get();
         if (!bus->has_ended()) bus->served().retire(win::to_utf8(name));
     }
-    void classes_have_changed() override {
-        call({user_.get(), "org.freedesktop.DBus", "/org/freedesktop/DBus"},
-             {"org.freedesktop.DBus", "ReloadConfig"});
-    }
+    void classes_have_changed() override { ask_bus(user_.get(), "ReloadConfig"); }
 
   private:
     presence locate(const std::string& name, std::shared_ptr<connection>& bus);

@@ -47,15 +47,6 @@ bool is_inner_array(std::string_view items) {
     return items.starts_with('a') && !items.starts_with("a{") && items != "ay";
 }
 
-void put_item(SAFEARRAY& array, std::size_t place, com::variant item) {
-    const VARIANT given = item.release();
-    const VARTYPE type = com::item_type(array);
-    const void* const held = type == VT_VARIANT   ? static_cast<const void*>(&given)
-                             : type == VT_DECIMAL ? static_cast<const void*>(&given.decVal)
-                                                  : &given.byref;
-    std::memcpy(static_cast<std::byte*>(array.pvData) + place * array.cbElements, held, array.cbElements);
-}
-
 bool change_items(com::variant& given, VARTYPE wanted) {
     if (!(given.vt & VT_ARRAY) || !given.parray) return false;
     const SAFEARRAY& items = *given.parray;
@@ -63,11 +54,10 @@ bool change_items(com::variant& given, VARTYPE wanted) {
     com::owned_array made(SafeArrayCreate(wanted, items.cDims, bounds_of(items).data()));
     if (!made) return false;
     for (std::size_t i = 0; i < com::item_count(items); ++i) {
-        void* const place = static_cast<std::byte*>(items.pvData) + i * items.cbElements;
-        const VARIANT item = com::value_in(com::variant_to(com::item_type(items), place));
+        const VARIANT item = com::item_at(items, i);
         com::variant changed;
         if (FAILED(VariantChangeType(&changed, &item, 0, wanted))) return false;
-        put_item(*made, i, std::move(changed));
+        com::put_item(*made, i, std::move(changed));
     }
     given = com::variant::taken(made.release());
     return true;

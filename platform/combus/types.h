@@ -23,9 +23,6 @@ VARTYPE type_of_items(std::string_view type);
 // Whether the items are arrays that add a dimension to the one around them. Arrays of bytes are values.
 bool is_inner_array(std::string_view items);
 
-// Moves an item, which has the array's type, to a place in the array's memory that is still empty.
-void put_item(SAFEARRAY& array, std::size_t place, com::variant item);
-
 // Gives the items of an array another type. False when one can't have it; nothing has changed then.
 bool change_items(com::variant& given, VARTYPE wanted);
 

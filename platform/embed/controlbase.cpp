@@ -137,20 +137,10 @@ void control_base::describe(com::type_description& type) {
             {each.id, std::u16string(each.name), INVOKE_FUNC, each.type, "", parameters_of(each.parameters)});
 }
 
-static std::shared_ptr<com::type_description> described(com::members& control) {
+std::shared_ptr<const com::type_description> control_base::described() {
     const auto type = std::make_shared<com::type_description>();
-    control.describe(*type);
+    describe(*type);
     return type;
-}
-
-HRESULT control_base::GetTypeInfoCount(std::uint32_t* count) {
-    *count = 1;
-    return S_OK;
-}
-
-HRESULT control_base::GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) {
-    *info = index == 0 ? com::type_info(described(*this)).release() : nullptr;
-    return *info ? S_OK : DISP_E_BADINDEX;
 }
 
 // Describes the class: its members and its events.
@@ -165,18 +155,10 @@ HRESULT control_base::GetClassInfo(ITypeInfo** info) {
     type->id = com::id_of(class_->class_id).value_or(GUID_NULL);
     type->name = class_->prog_id;
     type->kind = TKIND_COCLASS;
-    type->interfaces = {{described(*this), IMPLTYPEFLAG_FDEFAULT},
+    type->interfaces = {{described(), IMPLTYPEFLAG_FDEFAULT},
                         {events, IMPLTYPEFLAG_FDEFAULT | IMPLTYPEFLAG_FSOURCE}};
     *info = com::type_info(type).release();
     return S_OK;
-}
-
-HRESULT control_base::GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t count, LCID,
-                                    DISPID* ids) {
-    std::fill_n(ids, count, DISPID_UNKNOWN);
-    const auto found = count ? described(*this)->find(names[0]) : std::nullopt;
-    if (found) ids[0] = *found;
-    return found && count == 1 ? S_OK : DISP_E_UNKNOWNNAME;
 }
 
 HRESULT control_base::Invoke(DISPID member, const IID&, LCID, std::uint16_t flags, DISPPARAMS* given,
@@ -186,6 +168,7 @@ HRESULT control_base::Invoke(DISPID member, const IID&, LCID, std::uint16_t flag
     com::variant value;
     if (const function* const called = row_of(class_->functions, member)) {
         if (!(flags & DISPATCH_METHOD)) return DISP_E_MEMBERNOTFOUND;
+        if (given->cNamedArgs > 0) return DISP_E_NONAMEDARGS;
         if (reversed.size() != called->parameters.size()) return DISP_E_BADPARAMCOUNT;
         const std::vector<VARIANT> arguments(reversed.rbegin(), reversed.rend());
         if (const HRESULT done = called->call(*this, arguments, value); FAILED(done)) return done;

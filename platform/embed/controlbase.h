@@ -72,8 +72,8 @@ struct control_class {
 };
 
 class control_base
-    : public com::object<IDispatch, window_control, IProvideClassInfo, IConnectionPointContainer,
-                         in_place_object, ISpecifyPropertyPages, com::members, mannered_control> {
+    : public com::described_object<window_control, IProvideClassInfo, IConnectionPointContainer,
+                                   in_place_object, ISpecifyPropertyPages, mannered_control> {
   public:
     control_base();
     ~control_base() override;
@@ -121,10 +121,6 @@ class control_base
     // Null while the control has no window.
     control_host* host() const { return host_; }
 
-    HRESULT GetTypeInfoCount(std::uint32_t* count) override;
-    HRESULT GetTypeInfo(std::uint32_t index, LCID locale, ITypeInfo** info) override;
-    HRESULT GetIDsOfNames(const IID& reserved, const char16_t* const* names, std::uint32_t count, LCID locale,
-                          DISPID* ids) override;
     HRESULT Invoke(DISPID member, const IID& reserved, LCID locale, std::uint16_t flags,
                    DISPPARAMS* arguments, VARIANT* result, EXCEPINFO* exception,
                    std::uint32_t* wrong_argument) override;
@@ -152,6 +148,7 @@ class control_base
         if constexpr (std::is_pointer_v<Value>) (void)read(left, *variable);
     }
     void fire_with(DISPID event, std::span<com::variant> values, const bool* is_variable);
+    std::shared_ptr<const com::type_description> described() override;
 
     const control_class* class_ = nullptr;
     std::unique_ptr<com::connection_points> points_;

@@ -93,12 +93,6 @@ std::uint16_t type_of_items(SAFEARRAY& array) {
                : type_decimal;
 }
 
-// An item as a value, which stays the array's.
-VARIANT item_at(const SAFEARRAY& array, std::size_t place) {
-    void* const item = static_cast<std::byte*>(array.pvData) + place * array.cbElements;
-    return com::value_in(com::variant_to(com::item_type(array), item));
-}
-
 outcome put_blob(COB_THIS* session, SAFEARRAY* array, value_record& place) {
     if (!array) return put_cell(sysfunc::copy_blob(session, {}), type_blob, place);
     const com::array_items<std::byte> bytes(*array);
@@ -257,7 +251,8 @@ class reader {
         if (!array) return outcome::array_not_made;
         const objmgr::no_collection pause(session_);
         for (std::uint32_t i = 0; i < array->size(); ++i)
-            if (const outcome done = read_item(item_at(given, i), *array, i); is_failure(done)) return done;
+            if (const outcome done = read_item(com::item_at(given, i), *array, i); is_failure(done))
+                return done;
         if (told == no_class_handle && is_class_type(type)) name_class_of_items(*array, place);
         return outcome::ok;
     }
@@ -385,7 +380,7 @@ outcome read_array_for(COB_THIS* session, object_gate& objects, const VARIANT& v
         const std::uint16_t group_id = array->group_of_items(wanted.class_group);
         own_value one(session);
         const outcome done =
-            read_for(session, objects, item_at(given, i), {*item, group_id, wanted.may_lose}, one);
+            read_for(session, objects, com::item_at(given, i), {*item, group_id, wanted.may_lose}, one);
         if (is_failure(done)) return done;
         if (!ot_set_lvalue(session, group_id, item, &one.record(), 0)) return outcome::not_for_variable;
     }

@@ -128,17 +128,6 @@ bool copy_numbers(COB_THIS* session, const ob_array& array, SAFEARRAY& to) {
     });
 }
 
-// Moves the value into an item of zeros.
-void move_into_item(com::variant& value, VARTYPE item_type, void* item) {
-    const VARIANT moved = value.release();
-    if (item_type == VT_VARIANT)
-        std::memcpy(item, &moved, sizeof moved);
-    else if (item_type == VT_DECIMAL)
-        std::memcpy(item, &moved.decVal, sizeof moved.decVal);
-    else
-        std::memcpy(item, &moved.byref, com::item_size(item_type));
-}
-
 // The type for items without a declared one. Blobs become variants; `convert` tells what decimals become.
 VARTYPE natural_item_type(const ob_array& array, const conversion& convert) {
     const VARTYPE type = component_type({0, array.item_flags, array.item_type});
@@ -161,15 +150,14 @@ bool has_null_among(const ob_array& array) {
 outcome fill(const conversion& convert, const ob_array& array, VARTYPE item_type, misfit otherwise,
              SAFEARRAY& made, bool& is_mixed) {
     const VARTYPE place_type = com::item_type(made);
-    auto* place = static_cast<std::byte*>(made.pvData);
-    for (std::uint32_t i = 0; i < array.size(); ++i, place += made.cbElements) {
+    for (std::uint32_t i = 0; i < array.size(); ++i) {
         com::variant one;
         const outcome done =
             convert.to_variant(*array_item(const_cast<ob_array*>(&array), i), item_type, otherwise, one);
         if (is_failure(done)) return done;
         is_mixed = place_type != VT_VARIANT && one.vt != place_type;
         if (is_mixed) return outcome::ok;
-        move_into_item(one, place_type, place);
+        com::put_item(made, i, std::move(one));
     }
     return outcome::ok;
 }

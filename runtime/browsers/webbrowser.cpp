@@ -200,15 +200,9 @@ OV_EXPORT std::uint32_t fnWebBrowserGetDownloadItemCount(COB_THIS* session, std:
     const auto page = current_page(session);
     return sysfunc::give_int(session, static_cast<std::int16_t>(page ? page->page().downloads() : 1));
 }
-OV_EXPORT std::uint32_t fnWebBrowserPauseDownload(COB_THIS* session, std::uint32_t count) {
-    return change_download(session, count, &browser::page::pause);
-}
-OV_EXPORT std::uint32_t fnWebBrowserResumeDownload(COB_THIS* session, std::uint32_t count) {
-    return change_download(session, count, &browser::page::resume);
-}
-OV_EXPORT std::uint32_t fnWebBrowserCancelDownload(COB_THIS* session, std::uint32_t count) {
-    return change_download(session, count, &browser::page::cancel);
-}
+OV_SYSTEM_FUNCTION(fnWebBrowserPauseDownload, change_download, &browser::page::pause)
+OV_SYSTEM_FUNCTION(fnWebBrowserResumeDownload, change_download, &browser::page::resume)
+OV_SYSTEM_FUNCTION(fnWebBrowserCancelDownload, change_download, &browser::page::cancel)
 
 // Settings hold for all pages, whatever object asks.
 OV_EXPORT std::uint32_t fnWebBrowserSet(COB_THIS* session, std::uint32_t count) {

@@ -15,9 +15,7 @@ bool leave(COB_THIS* session, HWND asker, HWND server) {
     if (window_talk* const talk = talk_of(asker))
         std::erase_if(talk->all,
                       [server](const conversation& each) { return each.partner == server && !each.serves; });
-    saying farewell;
-    farewell.as_client = true;
-    const answer got = ask(session, asker, server, WM_DDE_TERMINATE, std::move(farewell));
+    const answer got = ask(session, asker, server, WM_DDE_TERMINATE, {.as_client = true});
     return got.kind == reply::ended && got.said.agrees;
 }
 
@@ -119,8 +117,7 @@ std::uint32_t close_channel(COB_THIS* session, std::uint32_t count) {
 std::uint32_t exec_remote(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"ExecRemote")) return 0;
     arguments given(session, count);
-    saying command;
-    command.text = given.text();
+    saying command{.text = std::u16string(given.text())};
     counterpart server(session, given);
     if (server.has_null()) return give_null(session, type_int);
     answer got;
@@ -130,8 +127,7 @@ std::uint32_t exec_remote(COB_THIS* session, std::uint32_t count) {
 std::uint32_t get_remote(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"GetRemote")) return 0;
     arguments given(session, count);
-    saying wanted;
-    wanted.item = given.text();
+    saying wanted{std::u16string(given.text())};
     const variable target = given.reference();
     counterpart server(session, given);
     if (server.has_null()) return give_null(session, type_int);
@@ -145,9 +141,7 @@ std::uint32_t get_remote(COB_THIS* session, std::uint32_t count) {
 std::uint32_t set_remote(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"SetRemote")) return 0;
     arguments given(session, count);
-    saying data;
-    data.item = given.text();
-    data.text = given.text();
+    saying data{std::u16string(given.text()), std::u16string(given.text())};
     counterpart server(session, given);
     if (server.has_null()) return give_null(session, type_int);
     answer got;
@@ -175,9 +169,7 @@ std::int16_t start_link(COB_THIS* session, const kept_control& window, const lin
         server = found.partner;
         begins = !found.said.is_known;
     }
-    saying wanted;
-    wanted.item = names.item;
-    const bool agreed = ask(session, asker, server, WM_DDE_ADVISE, std::move(wanted)).is_agreed();
+    const bool agreed = ask(session, asker, server, WM_DDE_ADVISE, {names.item}).is_agreed();
     if (agreed && window) {
         window_talk& talk = window->attached.get<window_talk>();
         known = talk.find(names.application, names.topic, false);
@@ -198,9 +190,7 @@ std::int16_t stop_link(COB_THIS* session, const kept_control& window, const link
     const HWND server = known->partner;
     std::erase_if(known->items, [&](const std::u16string& each) { return same(each, names.item); });
     const bool is_last = !known->is_needed();
-    saying ended;
-    ended.item = names.item;
-    if (!ask(session, asker, server, WM_DDE_UNADVISE, std::move(ended)).is_agreed()) return refused;
+    if (!ask(session, asker, server, WM_DDE_UNADVISE, {names.item}).is_agreed()) return refused;
     return !is_last || leave(session, asker, server) ? done : not_closed;
 }
 

@@ -32,10 +32,7 @@ conversation* window_talk::find(const std::u16string& application, const std::u1
 namespace {
 
 void answer_with(HWND partner, HWND from, std::uint32_t message, const saying& asked, bool agrees) {
-    saying said;
-    said.answers = asked.question;
-    said.agrees = agrees;
-    post(partner, from, message, std::move(said));
+    post(partner, from, message, {.answers = asked.question, .agrees = agrees});
 }
 
 // Gives the script of an event access to the message, and lets it decide on the answer.
@@ -90,10 +87,7 @@ void begin(FN_CTLDATA& window, HWND client, const saying& wanted) {
         return;
     }
     window_talk& talk = server->attached.get<window_talk>();
-    saying said;
-    said.answers = wanted.question;
-    said.agrees = true;
-    said.is_known = talk.find(client, true);
+    saying said{.answers = wanted.question, .agrees = true, .is_known = talk.find(client, true) != nullptr};
     if (!said.is_known) talk.all.push_back({client, true, wanted.item, wanted.text, {}});
     if (asked)
         SendMessageW(client, WM_DDE_ACK, reinterpret_cast<WPARAM>(server->window),
@@ -195,9 +189,7 @@ void conversations::end_those_of(FN_CTLDATA& window) {
     window_talk* const talk = window.attached.find<window_talk>();
     if (!talk) return;
     if (std::exchange(talk->served, std::nullopt)) withdraw(window.window);
-    for (const conversation& each : std::exchange(talk->all, {})) {
-        saying said;
-        (each.serves ? said.as_server : said.as_client) = true;
-        post(each.partner, window.window, WM_DDE_TERMINATE, std::move(said));
-    }
+    for (const conversation& each : std::exchange(talk->all, {}))
+        post(each.partner, window.window, WM_DDE_TERMINATE,
+             {.as_client = !each.serves, .as_server = each.serves});
 }

@@ -174,15 +174,12 @@ void deliver(const std::shared_ptr<link>& from, const header& head, saying said)
     }
     guard.unlock();
     // The window has gone, so the question is refused here.
-    saying refusal;
-    refusal.answers = said.question;
-    if (said.question) from->send(head.from, nullptr, WM_DDE_ACK, refusal);
+    if (said.question) from->send(head.from, nullptr, WM_DDE_ACK, {.answers = said.question});
 }
 
 // Posts the farewells under the lock, so a window that finds its partner gone has them in its queue already.
 void take_leave(const std::shared_ptr<link>& ended) {
-    saying farewell;
-    farewell.as_client = farewell.as_server = true;
+    const saying farewell{.as_client = true, .as_server = true};
     const std::scoped_lock guard(place().lock);
     ended->has_ended = true;
     std::erase_if(place().stand_ins, [&](const auto& entry) {

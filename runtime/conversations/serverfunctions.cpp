@@ -67,9 +67,7 @@ std::int16_t stop_server(COB_THIS* session, const server_names& names) {
     while (const conversation* const open =
                window ? talk->find(names.application, names.topic, true) : nullptr) {
         const HWND client = open->partner;
-        saying farewell;
-        farewell.as_server = true;
-        if (ask(session, server, client, WM_DDE_TERMINATE, std::move(farewell)).kind == reply::none &&
+        if (ask(session, server, client, WM_DDE_TERMINATE, {.as_server = true}).kind == reply::none &&
             is_there(client))
             return not_closed;
         if (window)
@@ -154,9 +152,7 @@ std::uint32_t respond(COB_THIS* session, std::uint32_t count) {
 
 std::int16_t answer_event(told_saying* told, std::u16string_view text) {
     if (!told || told->message == WM_DDE_EXECUTE) return failed;
-    saying data;
-    data.item = told->said->item;
-    data.text = text;
+    saying data{told->said->item, std::u16string(text)};
     if (told->message == WM_DDE_REQUEST && !std::exchange(told->is_answered, true))
         data.answers = told->said->question;
     return post(told->partner, told->window, WM_DDE_DATA, std::move(data)) ? done : failed;
@@ -185,9 +181,7 @@ std::uint32_t set_data(COB_THIS* session, std::uint32_t count) {
         return give_int(session, answer_event(told, text));
     }
     const std::u16string application(given.text()), topic(given.text());
-    saying data;
-    data.text = text;
-    data.item = given.text();
+    const saying data{std::u16string(given.text()), std::u16string(text)};
     if (given.has_null()) return give_null(session, type_int);
     const FN_CTLDATA* const window = app::record_of(talking_window(session));
     if (!window) return rt_error(session, error::null_object), 0;

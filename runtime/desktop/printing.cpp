@@ -263,15 +263,9 @@ OV_EXPORT std::uint32_t fnPrintLine(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-OV_EXPORT std::uint32_t fnPrintRect(COB_THIS* session, std::uint32_t count) {
-    return give_shape(session, count, u"PrintRect", draw::shape_kind::rectangle);
-}
-OV_EXPORT std::uint32_t fnPrintOval(COB_THIS* session, std::uint32_t count) {
-    return give_shape(session, count, u"PrintOval", draw::shape_kind::oval);
-}
-OV_EXPORT std::uint32_t fnPrintRoundRect(COB_THIS* session, std::uint32_t count) {
-    return give_shape(session, count, u"PrintRoundRect", draw::shape_kind::rounded);
-}
+OV_SYSTEM_FUNCTION(fnPrintRect, give_shape, u"PrintRect", draw::shape_kind::rectangle)
+OV_SYSTEM_FUNCTION(fnPrintOval, give_shape, u"PrintOval", draw::shape_kind::oval)
+OV_SYSTEM_FUNCTION(fnPrintRoundRect, give_shape, u"PrintRoundRect", draw::shape_kind::rounded)
 
 OV_EXPORT std::uint32_t fnPrintBitmap(COB_THIS* session, std::uint32_t count) {
     return give_done(session, count, u"PrintBitmap", [session](arguments& given) {

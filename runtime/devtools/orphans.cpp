@@ -6,6 +6,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
+#include "varinfo.h"
 
 namespace {
 
@@ -57,16 +58,14 @@ ob_class_hndl* ob_get_orphaned_classes(COB_THIS* session, std::uint16_t group_id
     ob_class_hndl main_class = ob_class_reference(session, group_id, group->name());
     std::uint32_t problems;
     shr::heap_owner found(session->heap, ob_validate_class(session, main_class, &problems));
-    auto* orphans = found ? static_cast<ob_class_hndl*>(shr_heap_alloc(
-                                session->heap, problems * sizeof(ob_class_hndl), session->record_subpool))
-                          : nullptr;
-    for (std::uint32_t i = 0; orphans && i < problems; ++i) {
+    std::vector<ob_class_hndl> orphans;
+    for (std::uint32_t i = 0; found && i < problems; ++i) {
         const ob_class_problem& problem = found.get()[i];
         if (problem.kind == missing_ancestor && shr_text_same_name(problem.group, group->name()) &&
             !shr_text_same_name(problem.class_name, group->name()))
-            orphans[(*count)++] = ob_class_reference(session, group_id, problem.class_name);
+            orphans.push_back(ob_class_reference(session, group_id, problem.class_name));
     }
-    return orphans;
+    return devtools::give_array(session, orphans, count);
 }
 
 std::uint32_t ob_find_orphan_class(COB_THIS* session, const char16_t* library, const char16_t* entry,

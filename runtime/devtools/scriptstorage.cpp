@@ -7,6 +7,7 @@
 #include "objmgr/prototypes.h"
 #include "objmgr/variables.h"
 #include "storedtext.h"
+#include "varinfo.h"
 
 using namespace devtools;
 
@@ -70,19 +71,6 @@ bool has_no_script(const ob_prototype& prototype) {
     return kind == routine_external || kind == routine_rpc || kind == routine_system;
 }
 
-std::uint16_t* give_slots(COB_THIS* session, const std::vector<std::uint16_t>& slots, std::uint32_t* count) {
-    *count = static_cast<std::uint32_t>(slots.size());
-    if (slots.empty()) return nullptr;
-    auto bytes = static_cast<std::uint32_t>(slots.size() * sizeof(std::uint16_t));
-    auto* given =
-        static_cast<std::uint16_t*>(ob_realloc_in_subpool(session, nullptr, bytes, session->record_subpool));
-    if (given)
-        std::copy(slots.begin(), slots.end(), given);
-    else
-        *count = 0;
-    return given;
-}
-
 std::vector<std::uint16_t> slots_in_table(COB_THIS* session, ob_class_hndl handle, bool events,
                                           bool with_private) {
     std::vector<std::uint16_t> slots;
@@ -107,7 +95,7 @@ using list_names = ob_proto_name*(COB_THIS* session, ob_group* group, ob_class_i
 
 std::uint16_t* function_slots(COB_THIS* session, ob_class_hndl handle, bool with_private, bool from_table,
                               std::uint32_t* count, list_names* list) {
-    if (from_table) return give_slots(session, slots_in_table(session, handle, false, with_private), count);
+    if (from_table) return give_array(session, slots_in_table(session, handle, false, with_private), count);
     class_place place(session, handle);
     std::vector<std::uint16_t> slots;
     std::uint32_t names = 0, status;
@@ -120,7 +108,7 @@ std::uint16_t* function_slots(COB_THIS* session, ob_class_hndl handle, bool with
         if (owner.record && (with_private || !has_no_script(owner.record->prototypes[name.prototype])))
             slots.push_back(name.slot);
     }
-    return give_slots(session, slots, count);
+    return give_array(session, slots, count);
 }
 
 // Stores the script of an event that the class has already.
@@ -260,5 +248,5 @@ std::uint16_t* ob_get_function_vtable_ids_for_ide(COB_THIS* session, ob_class_hn
 }
 std::uint16_t* ob_get_event_vtable_ids(COB_THIS* session, ob_class_hndl handle, std::uint32_t with_private,
                                        std::uint32_t* count) {
-    return give_slots(session, slots_in_table(session, handle, true, with_private), count);
+    return give_array(session, slots_in_table(session, handle, true, with_private), count);
 }

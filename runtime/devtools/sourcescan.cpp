@@ -1,6 +1,7 @@
 // Cuts a source text into its blocks, which the compiler's scanner finds.
 #include "compilerlibrary.h"
 #include "objmgr/tracecategories.h"
+#include "varinfo.h"
 
 namespace {
 
@@ -20,20 +21,16 @@ class text_cutter {
     text_cutter(COB_THIS* session, std::u16string_view text, shr_subpool subpool)
         : session_(session), text_(text), subpool_(subpool) {}
 
-    void cut(ob_source_block& block, char16_t*& text) {
+    // Sets the block's place, and returns its text; null for a block without text.
+    char16_t* cut(ob_source_block& block) {
         while (line_ < block.first_line && at_ < text_.size()) skip_line();
         std::size_t start = at_;
         while (line_ <= block.last_line && at_ < text_.size()) skip_line();
         bool is_whole = line_ > block.last_line || at_ == text_.size();
-        text = nullptr;
-        if (start == at_ || !is_whole) return;
+        if (start == at_ || !is_whole) return nullptr;
         block.start = static_cast<std::uint32_t>(start);
-        std::u16string_view whole = text_.substr(start, at_ - start);
-        auto bytes = static_cast<std::uint32_t>((whole.size() + 1) * sizeof(char16_t));
-        text = static_cast<char16_t*>(ob_realloc_in_subpool(session_, nullptr, bytes, subpool_));
-        if (!text) return;
-        whole.copy(text, whole.size());
-        text[whole.size()] = 0;
+        const std::u16string whole(text_.substr(start, at_ - start));
+        return ob_dup_string_in_subpool(session_, whole.c_str(), subpool_);
     }
 
   private:
@@ -72,21 +69,10 @@ char16_t** ob_scan_source_blocks(COB_THIS* session, const char16_t* text, std::u
         trace_line(session, trace::always, "Error scanning object source\n");
         return nullptr;
     }
-    auto allocate = [session](std::size_t bytes) {
-        return ob_realloc_in_subpool(session, nullptr, static_cast<std::uint32_t>(bytes),
-                                     session->record_subpool);
-    };
-    auto** texts = static_cast<char16_t**>(allocate(scanner->block_count * sizeof(char16_t*)));
-    auto* found = static_cast<ob_source_block*>(allocate(scanner->block_count * sizeof(ob_source_block)));
-    if (!texts || !found) {
-        ob_free_memory(session, texts);
-        ob_free_memory(session, found);
-        return nullptr;
-    }
-    std::copy_n(scanner->blocks, scanner->block_count, found);
+    std::vector<ob_source_block> found(scanner->blocks, scanner->blocks + scanner->block_count);
+    std::vector<char16_t*> texts;
     text_cutter cutter(session, {text, length}, subpool);
-    for (std::uint32_t i = 0; i < scanner->block_count; ++i) cutter.cut(found[i], texts[i]);
-    *blocks = found;
-    *count = scanner->block_count;
-    return texts;
+    for (ob_source_block& each : found) texts.push_back(cutter.cut(each));
+    *blocks = devtools::give_array(session, found, count);
+    return *blocks ? devtools::give_array(session, texts, count) : nullptr;
 }

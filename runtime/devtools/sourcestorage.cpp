@@ -30,12 +30,20 @@ ob_class_entry* make_holder(COB_THIS* session, ob_group* group, const text_holde
     return find_holder(session, group, wanted);
 }
 
-// A text that each class has, and the flag that says whether it is there.
+// A text that a class has, and the flag that says whether it is there.
 struct class_text {
     char16_t* ob_class_entry::*text;
     std::uint32_t ob_class_entry::*length;
     std::uint16_t flag;
 };
+constexpr class_text source{&ob_class_entry::source, &ob_class_entry::source_length,
+                            ob_type_header::source_text},
+    prototypes{&ob_class_entry::prototype_text, &ob_class_entry::prototype_text_length,
+               ob_type_header::prototype_text},
+    instance_variables{&ob_class_entry::instvar_text, &ob_class_entry::instvar_text_length,
+                       ob_type_header::instvar_text},
+    namespace_declaration{&ob_class_entry::instvar_text, &ob_class_entry::instvar_text_length, 0};
+
 void store_in_class(COB_THIS* session, ob_class_hndl handle, const class_text& which, char16_t* text,
                     std::uint32_t length) {
     ob_load_group_source(session, group_of(handle));
@@ -51,14 +59,14 @@ void store_in_class(COB_THIS* session, ob_class_hndl handle, const class_text& w
     ob_free_memory(session, text);
 }
 
-ob_flag store_in_group(COB_THIS* session, std::uint16_t group_id, const text_holder& where, char16_t* text,
-                       std::uint32_t length) {
+ob_flag store_in_group(COB_THIS* session, std::uint16_t group_id, const text_holder& where,
+                       const class_text& which, char16_t* text, std::uint32_t length) {
     ob_load_group_source(session, group_id);
     ob_group* group = find_group(session, group_id);
     ob_class_entry* record = make_holder(session, group, where);
     if (record) {
-        keep_text(session, group, record->source, record->source_length, text, length);
-        record->header->flags |= ob_type_header::source_text;
+        keep_text(session, group, record->*which.text, record->*which.length, text, length);
+        record->header->flags |= which.flag;
         group->unsaved = 1;
     }
     ob_free_memory(session, text);
@@ -66,20 +74,19 @@ ob_flag store_in_group(COB_THIS* session, std::uint16_t group_id, const text_hol
 }
 
 char16_t* text_of_group(COB_THIS* session, std::uint16_t group_id, const text_holder& where,
-                        char16_t* ob_class_entry::*slot, std::uint32_t ob_class_entry::*slot_length,
-                        std::uint32_t* length) {
+                        const class_text& which, std::uint32_t* length) {
     ob_load_group_source(session, group_id);
     const ob_class_entry* record = find_holder(session, find_group(session, group_id), where);
-    *length = record && record->*slot ? record->*slot_length : 0;
-    return record ? record->*slot : nullptr;
+    *length = record && record->*which.text ? record->*which.length : 0;
+    return record ? record->*which.text : nullptr;
 }
 
-char16_t* text_of_class(COB_THIS* session, ob_class_hndl handle, char16_t* ob_class_entry::*slot,
-                        std::uint32_t ob_class_entry::*slot_length, std::uint32_t* length) {
+char16_t* text_of_class(COB_THIS* session, ob_class_hndl handle, const class_text& which,
+                        std::uint32_t* length) {
     ob_load_group_source(session, group_of(handle));
     class_place place(session, handle);
-    *length = place.record ? place.record->*slot_length : 0;
-    return place.record ? place.record->*slot : nullptr;
+    *length = place.record ? place.record->*which.length : 0;
+    return place.record ? place.record->*which.text : nullptr;
 }
 
 }  // namespace
@@ -106,60 +113,39 @@ ob_flag ob_init_source(COB_THIS* session, std::uint16_t group_id, char16_t* text
 }
 
 ob_flag ob_store_global_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length) {
-    return store_in_group(session, group_id, global_variables, text, length);
+    return store_in_group(session, group_id, global_variables, source, text, length);
 }
 ob_flag ob_store_shared_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length) {
-    return store_in_group(session, group_id, shared_variables, text, length);
+    return store_in_group(session, group_id, shared_variables, source, text, length);
 }
 ob_flag ob_store_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, char16_t* text,
                                     std::uint32_t length) {
-    ob_load_group_source(session, group_id);
-    ob_group* group = find_group(session, group_id);
-    ob_class_entry* record = make_holder(session, group, forward_declarations);
-    if (record) {
-        keep_text(session, group, record->instvar_text, record->instvar_text_length, text, length);
-        group->unsaved = 1;
-    }
-    ob_free_memory(session, text);
-    return record != nullptr;
+    return store_in_group(session, group_id, forward_declarations, namespace_declaration, text, length);
 }
 
 char16_t* ob_get_global_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length) {
-    return text_of_group(session, group_id, global_variables, &ob_class_entry::source,
-                         &ob_class_entry::source_length, length);
+    return text_of_group(session, group_id, global_variables, source, length);
 }
 char16_t* ob_get_shared_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length) {
-    return text_of_group(session, group_id, shared_variables, &ob_class_entry::source,
-                         &ob_class_entry::source_length, length);
+    return text_of_group(session, group_id, shared_variables, source, length);
 }
 char16_t* ob_get_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length) {
-    return text_of_group(session, group_id, forward_declarations, &ob_class_entry::instvar_text,
-                         &ob_class_entry::instvar_text_length, length);
+    return text_of_group(session, group_id, forward_declarations, namespace_declaration, length);
 }
 
 void ob_store_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length) {
-    store_in_class(session, handle,
-                   {&ob_class_entry::source, &ob_class_entry::source_length, ob_type_header::source_text},
-                   text, length);
+    store_in_class(session, handle, source, text, length);
 }
 void ob_store_prototype_source(COB_THIS* session, ob_class_hndl handle, char16_t* text,
                                std::uint32_t length) {
-    store_in_class(session, handle,
-                   {&ob_class_entry::prototype_text, &ob_class_entry::prototype_text_length,
-                    ob_type_header::prototype_text},
-                   text, length);
+    store_in_class(session, handle, prototypes, text, length);
 }
 void ob_store_instvar_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length) {
-    store_in_class(
-        session, handle,
-        {&ob_class_entry::instvar_text, &ob_class_entry::instvar_text_length, ob_type_header::instvar_text},
-        text, length);
+    store_in_class(session, handle, instance_variables, text, length);
 }
 char16_t* ob_get_prototype_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length) {
-    return text_of_class(session, handle, &ob_class_entry::prototype_text,
-                         &ob_class_entry::prototype_text_length, length);
+    return text_of_class(session, handle, prototypes, length);
 }
 char16_t* ob_get_instvar_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length) {
-    return text_of_class(session, handle, &ob_class_entry::instvar_text, &ob_class_entry::instvar_text_length,
-                         length);
+    return text_of_class(session, handle, instance_variables, length);
 }

@@ -15,6 +15,7 @@
 #include "objmgr/serverhost.h"
 #include "pool.h"
 #include "sqlstatus.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes/base.h"
 #include "systemtypes/database.h"
 #include "values/arguments.h"
@@ -518,11 +519,9 @@ void rtdb_free_all_transactions(COB_THIS* session) {
 }
 
 OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t count) {
-    std::int16_t given[3] = {};
-    std::uint32_t is_null;
-    for (std::uint32_t i = 0; count == std::size(given) && i < count; ++i)
-        if (given[i] = ot_get_intarg(session, &is_null); is_null) given[i] = 0;
-    const auto [minimum, maximum, wait] = given;
+    if (count != 3) return sysfunc::give_success(session, false);
+    sysfunc::arguments given(session, count);
+    const std::int16_t minimum = given.int_number(), maximum = given.int_number(), wait = given.int_number();
     // An application server's first session runs no scripts: the first component that asks makes the pool.
     const bool serves_components =
         session->parent && server_host::of(session).host == server_host::kind::application_server;
@@ -538,9 +537,7 @@ OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t cou
         }
         if (other) other->close();
     }
-    value_record result{static_cast<std::uint16_t>(is_made ? 1 : -1), value_word::inline16, type_int};
-    ot_set_return_val(session, &result);
-    return 1;
+    return sysfunc::give_success(session, is_made);
 }
 
 OV_EXPORT std::uint32_t fnDestroyTrans(COB_THIS* session, std::uint32_t) {
@@ -553,13 +550,10 @@ OV_EXPORT std::uint32_t fnDestroyTrans(COB_THIS* session, std::uint32_t) {
 
 OV_EXPORT std::uint32_t fnDBHandle(COB_THIS* session, std::uint32_t count) {
     OB_OBJECT* object = current_object(session);
-    std::uint32_t is_null = 0;
-    const std::uint16_t kind = count ? ot_get_uintarg(session, &is_null) : 0;
-    value_record result{0, value_word::inline64, type_longptr};
-    if (!object || is_null)
-        result.flags |= value_flag::null;
-    else if (const rtdb_transaction* record = rtdb_transaction_resolve(session, object, 1))
-        result.set_pointer(record->connection->native_handle(kind));
-    ot_set_return_val(session, &result);
-    return 1;
+    sysfunc::arguments given(session, count);
+    const std::uint16_t kind = given.has_more() ? given.uint_number() : 0;
+    if (!object || given.has_null()) return sysfunc::give_null(session, type_longptr);
+    const rtdb_transaction* record = rtdb_transaction_resolve(session, object, 1);
+    void* const handle = record ? record->connection->native_handle(kind) : nullptr;
+    return sysfunc::give_number<type_longptr>(session, reinterpret_cast<std::intptr_t>(handle));
 }

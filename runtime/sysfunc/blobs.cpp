@@ -123,22 +123,16 @@ std::u16string sysfunc::read_text(std::span<const std::byte> bytes, std::uint32_
     }
 }
 
-OV_EXPORT std::uint32_t fnBlob(COB_THIS* session, std::uint32_t count) {
-    return give_encoded(session, count, encoding_utf16le);
-}
-OV_EXPORT std::uint32_t fnToUnicode(COB_THIS* session, std::uint32_t count) { return fnBlob(session, count); }
+OV_SYSTEM_FUNCTION(fnBlob, give_encoded, encoding_utf16le)
+OV_SYSTEM_FUNCTION(fnToUnicode, fnBlob)
 OV_EXPORT std::uint32_t fnToAnsi(COB_THIS* session, std::uint32_t) {
     return give_encoded(session, 1, encoding_ansi);
 }
 OV_EXPORT std::uint32_t fnToUTF8(COB_THIS* session, std::uint32_t) {
     return give_encoded(session, 1, encoding_utf8);
 }
-OV_EXPORT std::uint32_t fnFromAnsi(COB_THIS* session, std::uint32_t count) {
-    return give_decoded(session, count, encoding_ansi);
-}
-OV_EXPORT std::uint32_t fnFromUTF8(COB_THIS* session, std::uint32_t count) {
-    return give_decoded(session, count, encoding_utf8);
-}
+OV_SYSTEM_FUNCTION(fnFromAnsi, give_decoded, encoding_ansi)
+OV_SYSTEM_FUNCTION(fnFromUTF8, give_decoded, encoding_utf8)
 
 OV_EXPORT std::uint32_t fnBlobMid(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);

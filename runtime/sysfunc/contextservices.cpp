@@ -120,33 +120,16 @@ OV_EXPORT std::uint32_t ob_destroy_ck(COB_THIS* session, std::uint32_t) {
     return release_host_service(session, keyword_host);
 }
 
-OV_EXPORT std::uint32_t ob_get_ci_name(COB_THIS* session, std::uint32_t count) {
-    return tell_text(session, count, &OB_ICONTEXTINFO::getName, u"Orvant Runtime");
-}
-OV_EXPORT std::uint32_t ob_get_ci_short_name(COB_THIS* session, std::uint32_t count) {
-    return tell_text(session, count, &OB_ICONTEXTINFO::getShortName, u"OVRun");
-}
-OV_EXPORT std::uint32_t ob_get_ci_co_name(COB_THIS* session, std::uint32_t count) {
-    return tell_text(session, count, &OB_ICONTEXTINFO::getCompanyName, u"Kestrane");
-}
-OV_EXPORT std::uint32_t ob_get_ci_ver_name(COB_THIS* session, std::uint32_t count) {
-    return tell_text(session, count, &OB_ICONTEXTINFO::getVersionName, version_name());
-}
-OV_EXPORT std::uint32_t ob_get_ci_ver_build_info(COB_THIS* session, std::uint32_t count) {
-    return tell_text(session, count, nullptr, version_name() + shr::format(".%d", version::build));
-}
-OV_EXPORT std::uint32_t ob_get_ci_regver(COB_THIS* session, std::uint32_t count) {
-    return tell_text(session, count, nullptr, shr::format("%d.0", version::major));
-}
-OV_EXPORT std::uint32_t ob_get_ci_majver(COB_THIS* session, std::uint32_t count) {
-    return tell_number(session, count, &OB_ICONTEXTINFO::getMajorVersion, version::major);
-}
-OV_EXPORT std::uint32_t ob_get_ci_minver(COB_THIS* session, std::uint32_t count) {
-    return tell_number(session, count, &OB_ICONTEXTINFO::getMinorVersion, version::minor);
-}
-OV_EXPORT std::uint32_t ob_get_ci_fixver(COB_THIS* session, std::uint32_t count) {
-    return tell_number(session, count, &OB_ICONTEXTINFO::getFixesVersion, version::fix);
-}
+OV_SYSTEM_FUNCTION(ob_get_ci_name, tell_text, &OB_ICONTEXTINFO::getName, u"Orvant Runtime")
+OV_SYSTEM_FUNCTION(ob_get_ci_short_name, tell_text, &OB_ICONTEXTINFO::getShortName, u"OVRun")
+OV_SYSTEM_FUNCTION(ob_get_ci_co_name, tell_text, &OB_ICONTEXTINFO::getCompanyName, u"Kestrane")
+OV_SYSTEM_FUNCTION(ob_get_ci_ver_name, tell_text, &OB_ICONTEXTINFO::getVersionName, version_name())
+OV_SYSTEM_FUNCTION(ob_get_ci_ver_build_info, tell_text, nullptr,
+                   version_name() + shr::format(".%d", version::build))
+OV_SYSTEM_FUNCTION(ob_get_ci_regver, tell_text, nullptr, shr::format("%d.0", version::major))
+OV_SYSTEM_FUNCTION(ob_get_ci_majver, tell_number, &OB_ICONTEXTINFO::getMajorVersion, version::major)
+OV_SYSTEM_FUNCTION(ob_get_ci_minver, tell_number, &OB_ICONTEXTINFO::getMinorVersion, version::minor)
+OV_SYSTEM_FUNCTION(ob_get_ci_fixver, tell_number, &OB_ICONTEXTINFO::getFixesVersion, version::fix)
 
 OV_EXPORT std::uint32_t ob_get_ci_host_object(COB_THIS* session, std::uint32_t count) {
     variable target = arguments(session, count).reference();

@@ -75,27 +75,13 @@ int field_of(COB_THIS* session, const value_record& value) {
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnByte(COB_THIS* session, std::uint32_t count) {
-    return give_converted<type_byte>(session, count);
-}
-OV_EXPORT std::uint32_t fnInteger(COB_THIS* session, std::uint32_t count) {
-    return give_converted<type_int>(session, count);
-}
-OV_EXPORT std::uint32_t fnLong(COB_THIS* session, std::uint32_t count) {
-    return give_converted<type_long>(session, count);
-}
-OV_EXPORT std::uint32_t fnLonglong(COB_THIS* session, std::uint32_t count) {
-    return give_converted<type_longlong>(session, count);
-}
-OV_EXPORT std::uint32_t fnReal(COB_THIS* session, std::uint32_t count) {
-    return give_converted<type_real>(session, count);
-}
-OV_EXPORT std::uint32_t fnDouble(COB_THIS* session, std::uint32_t count) {
-    return give_converted<type_double>(session, count);
-}
-OV_EXPORT std::uint32_t fnDec(COB_THIS* session, std::uint32_t count) {
-    return give_converted<type_decimal>(session, count);
-}
+OV_SYSTEM_FUNCTION(fnByte, give_converted<type_byte>)
+OV_SYSTEM_FUNCTION(fnInteger, give_converted<type_int>)
+OV_SYSTEM_FUNCTION(fnLong, give_converted<type_long>)
+OV_SYSTEM_FUNCTION(fnLonglong, give_converted<type_longlong>)
+OV_SYSTEM_FUNCTION(fnReal, give_converted<type_real>)
+OV_SYSTEM_FUNCTION(fnDouble, give_converted<type_double>)
+OV_SYSTEM_FUNCTION(fnDec, give_converted<type_decimal>)
 
 OV_EXPORT std::uint32_t fnLong2(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);

@@ -43,17 +43,13 @@ std::uint32_t give_now(COB_THIS* session, std::uint16_t type) {
 OV_EXPORT std::uint32_t fnToday(COB_THIS* session, std::uint32_t) { return give_now(session, type_date); }
 OV_EXPORT std::uint32_t fnNow(COB_THIS* session, std::uint32_t) { return give_now(session, type_time); }
 
-#define DATE_FUNCTION(name, give, ...)                                     \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
-        return give(session, count, __VA_ARGS__);                          \
-    }
-DATE_FUNCTION(fnDay, give_part, day)
-DATE_FUNCTION(fnMonth, give_part, month)
-DATE_FUNCTION(fnYear, give_part, year)
-DATE_FUNCTION(fnDayNumber, give_part, day_number)
-DATE_FUNCTION(fnHour, give_part, hour, -1)
-DATE_FUNCTION(fnMinute, give_part, minute, -1)
-DATE_FUNCTION(fnSecond, give_part, second, -1)
+OV_SYSTEM_FUNCTION(fnDay, give_part, day)
+OV_SYSTEM_FUNCTION(fnMonth, give_part, month)
+OV_SYSTEM_FUNCTION(fnYear, give_part, year)
+OV_SYSTEM_FUNCTION(fnDayNumber, give_part, day_number)
+OV_SYSTEM_FUNCTION(fnHour, give_part, hour, -1)
+OV_SYSTEM_FUNCTION(fnMinute, give_part, minute, -1)
+OV_SYSTEM_FUNCTION(fnSecond, give_part, second, -1)
 
 OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
@@ -62,7 +58,7 @@ OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {
     return give_text(session, win::find_string(error::sunday + shr_date_day_number(&date)));
 }
 
-DATE_FUNCTION(fnDaysAfter, give_distance, days_after)
-DATE_FUNCTION(fnSecondsAfter, give_distance, seconds_after)
-DATE_FUNCTION(fnRelativeDate, give_relative, type_date, relative_date)
-DATE_FUNCTION(fnRelativeTime, give_relative, type_time, relative_time)
+OV_SYSTEM_FUNCTION(fnDaysAfter, give_distance, days_after)
+OV_SYSTEM_FUNCTION(fnSecondsAfter, give_distance, seconds_after)
+OV_SYSTEM_FUNCTION(fnRelativeDate, give_relative, type_date, relative_date)
+OV_SYSTEM_FUNCTION(fnRelativeTime, give_relative, type_time, relative_time)

@@ -101,12 +101,6 @@ OV_EXPORT std::uint32_t fnGetDynamicString(COB_THIS* session, std::uint32_t coun
     });
 }
 
-OV_EXPORT std::uint32_t fnGetDynamicDate(COB_THIS* session, std::uint32_t count) {
-    return fn_get_dynamic_datetime_value(session, count, type_date);
-}
-OV_EXPORT std::uint32_t fnGetDynamicTime(COB_THIS* session, std::uint32_t count) {
-    return fn_get_dynamic_datetime_value(session, count, type_time);
-}
-OV_EXPORT std::uint32_t fnGetDynamicDateTime(COB_THIS* session, std::uint32_t count) {
-    return fn_get_dynamic_datetime_value(session, count, type_datetime);
-}
+OV_SYSTEM_FUNCTION(fnGetDynamicDate, fn_get_dynamic_datetime_value, type_date)
+OV_SYSTEM_FUNCTION(fnGetDynamicTime, fn_get_dynamic_datetime_value, type_time)
+OV_SYSTEM_FUNCTION(fnGetDynamicDateTime, fn_get_dynamic_datetime_value, type_datetime)

@@ -4,9 +4,9 @@
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
 #include "shr/datetime.h"
-#include "sysfunc/arguments.h"
 #include "systemtypes/base.h"
 #include "systemtypes/enumerations.h"
+#include "textparts.h"
 #include "values/moments.h"
 #include "values/textnumbers.h"
 
@@ -30,14 +30,6 @@ std::uint32_t give_class_name(COB_THIS* session, OB_OBJECT* object) {
     const char16_t* name = nullptr;
     object->getClassName(&name);
     return give_name(session, name);
-}
-
-template <typename Test>
-std::uint32_t give_text_test(COB_THIS* session, std::uint32_t count, Test test) {
-    arguments given(session, count);
-    std::u16string_view text = given.text();
-    if (given.has_null()) return give_null(session, type_boolean);
-    return give_boolean(session, test(text.data()));
 }
 
 template <int kind>
@@ -114,15 +106,9 @@ OV_EXPORT std::uint32_t fnSetNull(COB_THIS* session, std::uint32_t) {
     return give_int(session, 1);
 }
 
-OV_EXPORT std::uint32_t fnIsDate(COB_THIS* session, std::uint32_t count) {
-    return give_text_test(session, count, is_text_of<shr_kind_date>);
-}
-OV_EXPORT std::uint32_t fnIsTime(COB_THIS* session, std::uint32_t count) {
-    return give_text_test(session, count, is_text_of<shr_kind_time>);
-}
-OV_EXPORT std::uint32_t fnIsNumber(COB_THIS* session, std::uint32_t count) {
-    return give_text_test(session, count, text_numbers::is_number);
-}
+OV_SYSTEM_FUNCTION(fnIsDate, give_text_test, is_text_of<shr_kind_date>)
+OV_SYSTEM_FUNCTION(fnIsTime, give_text_test, is_text_of<shr_kind_time>)
+OV_SYSTEM_FUNCTION(fnIsNumber, give_text_test, text_numbers::is_number)
 
 // Values have no size that a script could rely on: it is 0 for all.
 OV_EXPORT std::uint32_t fnSizeOf(COB_THIS* session, std::uint32_t count) {
@@ -131,9 +117,5 @@ OV_EXPORT std::uint32_t fnSizeOf(COB_THIS* session, std::uint32_t count) {
     return give_number<type_long>(session, 0, given.has_null());
 }
 
-OV_EXPORT std::uint32_t fnLowerBound(COB_THIS* session, std::uint32_t count) {
-    return give_bound(session, count, &ob_array_bound::lower);
-}
-OV_EXPORT std::uint32_t fnUpperBound(COB_THIS* session, std::uint32_t count) {
-    return give_bound(session, count, &ob_array_bound::upper);
-}
+OV_SYSTEM_FUNCTION(fnLowerBound, give_bound, &ob_array_bound::lower)
+OV_SYSTEM_FUNCTION(fnUpperBound, give_bound, &ob_array_bound::upper)

@@ -1,6 +1,4 @@
 // Functions on library files and their entries.
-#include "libraries.h"
-
 #include "engine/errornumbers.h"
 #include "gridlets/gridlets.h"
 #include "objmgr/libraryfiles.h"
@@ -51,15 +49,11 @@ std::u16string local_time_text(std::time_t seconds) {
     return {text, shr_format_datetime(text, std::size(text), mask, &time, 0)};
 }
 
-std::uint32_t give_listing(COB_THIS* session, std::uint32_t count, bool extended, bool is_8_bit) {
-    if (is_refused(session, u"LibraryDirectory")) return 0;
-    arguments given(session, count);
-    std::u16string library(given.text());
-    std::int16_t kind = given.enumerated();
-    if (given.has_null()) return give_null(session, type_string);
-    char16_t* listing = list_entries(session, library.c_str(), kind, extended, is_8_bit);
-    return listing ? give_cell(session, type_string, listing) : give_text(session, u"");
-}
+struct listed_entries {
+    bool is_compiled;  // lists compiled entries, too, not only sources
+    bool is_extended;  // lines end with the name of the entry's kind
+    std::u16string text;
+};
 
 bool delete_gridlet(const std::u16string& path, std::u16string_view name) {
     const open_library library = libraries::open(path.c_str(), SHR_LIB_READ_WRITE);
@@ -101,8 +95,9 @@ bool import_source(COB_THIS* session, std::int16_t kind, const gridlet_source& s
 
 }  // namespace
 
-void FN_LibraryEntryList(const shr_lib_entry* entry, void* context) {
-    auto& listing = *static_cast<FN_LIBRARY_LISTING*>(context);
+// Adds the entry's line to the `listed_entries`: name, time, comment and kind, parted by tabs.
+OV_EXPORT void FN_LibraryEntryList(const shr_lib_entry* entry, void* context) {
+    auto& listing = *static_cast<listed_entries*>(context);
     std::u16string_view name = entry->name;
     std::size_t dot = name.find(u'.');
     if (dot == name.npos) return;
@@ -119,18 +114,27 @@ void FN_LibraryEntryList(const shr_lib_entry* entry, void* context) {
     listing.text.append(listing.is_extended ? kind->name : u"").append(u"\n");
 }
 
-char16_t* list_entries(COB_THIS* session, const char16_t* path, std::int16_t number, bool extended,
-                       bool is_8_bit) {
-    if (is_8_bit) return nullptr;
-    const open_library library = libraries::open(path, SHR_LIB_READ);
-    if (!library) return nullptr;
+// Lists all entries of a kind of libdirtype. The text is empty when the library can't be opened.
+static std::u16string list_entries(const std::u16string& path, std::int16_t number, bool extended) {
+    const open_library library = libraries::open(path.c_str(), SHR_LIB_READ);
+    if (!library) return {};
     std::u16string_view extension = objmgr::extension_of(path);
-    FN_LIBRARY_LISTING listing{same(extension, u"exe") || same(extension, u"ovd"), extended, {}};
+    listed_entries listing{same(extension, u"exe") || same(extension, u"ovd"), extended, {}};
     std::u16string pattern = u".*";
     if (const entry_kind* kind = numbered_kind(number - 1))
         pattern = entry_name(u".+\\", listing.is_compiled ? kind->compiled : kind->source) + u'$';
     shr_lib_enum_entries_info(library.get(), pattern.c_str(), FN_LibraryEntryList, &listing);
-    return ob_dup_string(session, listing.text.c_str());
+    return std::move(listing.text);
+}
+
+static std::uint32_t give_listing(COB_THIS* session, std::uint32_t count, bool extended, bool is_8_bit) {
+    if (is_refused(session, u"LibraryDirectory")) return 0;
+    arguments given(session, count);
+    std::u16string library(given.text());
+    std::int16_t kind = given.enumerated();
+    if (given.has_null()) return give_null(session, type_string);
+    // Our library files never had the 8-bit form.
+    return give_text(session, is_8_bit ? u"" : list_entries(library, kind, extended));
 }
 
 OV_EXPORT std::uint32_t fnLibraryCreate(COB_THIS* session, std::uint32_t count) {
@@ -155,15 +159,9 @@ OV_EXPORT std::uint32_t fnLibraryDelete(COB_THIS* session, std::uint32_t count) 
                                            : shr_lib_delete(session->heap, library.c_str()) == SHR_LIB_OK);
 }
 
-OV_EXPORT std::uint32_t fnLibraryDirectory(COB_THIS* session, std::uint32_t count) {
-    return give_listing(session, count, false, false);
-}
-OV_EXPORT std::uint32_t fnLibraryDirectoryEx(COB_THIS* session, std::uint32_t count) {
-    return give_listing(session, count, true, false);
-}
-OV_EXPORT std::uint32_t fnListAnsiLibraryEntries(COB_THIS* session, std::uint32_t count) {
-    return give_listing(session, count, false, true);
-}
+OV_SYSTEM_FUNCTION(fnLibraryDirectory, give_listing, false, false)
+OV_SYSTEM_FUNCTION(fnLibraryDirectoryEx, give_listing, true, false)
+OV_SYSTEM_FUNCTION(fnListAnsiLibraryEntries, give_listing, false, true)
 
 OV_EXPORT std::uint32_t fnLibraryExport(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"LibraryExport")) return 0;

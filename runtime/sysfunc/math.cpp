@@ -66,30 +66,14 @@ std::uint32_t give_shortened(COB_THIS* session, std::uint32_t count,
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnAbs(COB_THIS* session, std::uint32_t count) {
-    return give_function(session, count, [](double x) { return std::fabs(x); });
-}
-OV_EXPORT std::uint32_t fnCeiling(COB_THIS* session, std::uint32_t count) {
-    return give_function(session, count, [](double x) { return std::ceil(x); });
-}
-OV_EXPORT std::uint32_t fnSin(COB_THIS* session, std::uint32_t count) {
-    return give_function(session, count, [](double x) { return std::sin(x); });
-}
-OV_EXPORT std::uint32_t fnCos(COB_THIS* session, std::uint32_t count) {
-    return give_function(session, count, [](double x) { return std::cos(x); });
-}
-OV_EXPORT std::uint32_t fnTan(COB_THIS* session, std::uint32_t count) {
-    return give_function(session, count, [](double x) { return std::tan(x); });
-}
-OV_EXPORT std::uint32_t fnArcTan(COB_THIS* session, std::uint32_t count) {
-    return give_function(session, count, [](double x) { return std::atan(x); });
-}
-OV_EXPORT std::uint32_t fnExp(COB_THIS* session, std::uint32_t count) {
-    return give_function(session, count, [](double x) { return std::exp(x); });
-}
-OV_EXPORT std::uint32_t fnPi(COB_THIS* session, std::uint32_t count) {
-    return give_function(session, count, [](double x) { return x * std::numbers::pi; });
-}
+OV_SYSTEM_FUNCTION(fnAbs, give_function, [](double x) { return std::fabs(x); })
+OV_SYSTEM_FUNCTION(fnCeiling, give_function, [](double x) { return std::ceil(x); })
+OV_SYSTEM_FUNCTION(fnSin, give_function, [](double x) { return std::sin(x); })
+OV_SYSTEM_FUNCTION(fnCos, give_function, [](double x) { return std::cos(x); })
+OV_SYSTEM_FUNCTION(fnTan, give_function, [](double x) { return std::tan(x); })
+OV_SYSTEM_FUNCTION(fnArcTan, give_function, [](double x) { return std::atan(x); })
+OV_SYSTEM_FUNCTION(fnExp, give_function, [](double x) { return std::exp(x); })
+OV_SYSTEM_FUNCTION(fnPi, give_function, [](double x) { return x * std::numbers::pi; })
 OV_EXPORT std::uint32_t fnArcSin(COB_THIS* session, std::uint32_t count) {
     return give_function(session, count, [](double x) {
         return std::fabs(x) <= 1 ? outcome{std::asin(x)} : outcome{0, error::out_of_range};
@@ -116,17 +100,11 @@ OV_EXPORT std::uint32_t fnLogTen(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-OV_EXPORT std::uint32_t fnMod(COB_THIS* session, std::uint32_t count) {
-    return give_combined(session, count, [](auto a, auto b) { return numbers::remainder(a, b); });
-}
-OV_EXPORT std::uint32_t fnMax(COB_THIS* session, std::uint32_t count) {
-    return give_combined(session, count,
-                         [](auto a, auto b) { return numbers::outcome<decltype(a)>{numbers::larger(a, b)}; });
-}
-OV_EXPORT std::uint32_t fnMin(COB_THIS* session, std::uint32_t count) {
-    return give_combined(
-        session, count, [](auto a, auto b) { return numbers::outcome<decltype(a)>{numbers::smaller(a, b)}; });
-}
+OV_SYSTEM_FUNCTION(fnMod, give_combined, [](auto a, auto b) { return numbers::remainder(a, b); })
+OV_SYSTEM_FUNCTION(fnMax, give_combined,
+                   [](auto a, auto b) { return numbers::outcome<decltype(a)>{numbers::larger(a, b)}; })
+OV_SYSTEM_FUNCTION(fnMin, give_combined,
+                   [](auto a, auto b) { return numbers::outcome<decltype(a)>{numbers::smaller(a, b)}; })
 
 // Gives null when no double can hold the result.
 OV_EXPORT std::uint32_t fnFact(COB_THIS* session, std::uint32_t count) {
@@ -150,12 +128,8 @@ OV_EXPORT std::uint32_t fnInt(COB_THIS* session, std::uint32_t count) {
     return give_int(session, numbers::convert<std::int16_t>(std::floor(ot_get_double_value(session, value))));
 }
 
-OV_EXPORT std::uint32_t fnIntHigh(COB_THIS* session, std::uint32_t count) {
-    return give_half(session, count, 16);
-}
-OV_EXPORT std::uint32_t fnIntLow(COB_THIS* session, std::uint32_t count) {
-    return give_half(session, count, 0);
-}
+OV_SYSTEM_FUNCTION(fnIntHigh, give_half, 16)
+OV_SYSTEM_FUNCTION(fnIntLow, give_half, 0)
 
 OV_EXPORT std::uint32_t fnSign(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
@@ -164,12 +138,8 @@ OV_EXPORT std::uint32_t fnSign(COB_THIS* session, std::uint32_t count) {
     return give_int(session, static_cast<std::int16_t>((number > 0) - (number < 0)));
 }
 
-OV_EXPORT std::uint32_t fnRound(COB_THIS* session, std::uint32_t count) {
-    return give_shortened(session, count, shr_dec_round);
-}
-OV_EXPORT std::uint32_t fnTruncate(COB_THIS* session, std::uint32_t count) {
-    return give_shortened(session, count, shr_dec_truncate);
-}
+OV_SYSTEM_FUNCTION(fnRound, give_shortened, shr_dec_round)
+OV_SYSTEM_FUNCTION(fnTruncate, give_shortened, shr_dec_truncate)
 
 OV_EXPORT std::uint32_t fnRand(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);

@@ -54,10 +54,7 @@ OV_EXPORT std::uint32_t fnFileExists(COB_THIS* session, std::uint32_t count) {
     return give_truth(session, count, u"FileExists",
                       [&](std::u16string_view path) { return exists(session, path); });
 }
-
-OV_EXPORT std::uint32_t fnFileDelete(COB_THIS* session, std::uint32_t count) {
-    return give_truth(session, count, u"FileDelete", DeleteFileW);
-}
+OV_SYSTEM_FUNCTION(fnFileDelete, give_truth, u"FileDelete", DeleteFileW)
 
 OV_EXPORT std::uint32_t fnFileLength(COB_THIS* session, std::uint32_t count) {
     return with_path(session, count, u"FileLength", type_long, [&](std::u16string_view path) {
@@ -104,18 +101,7 @@ OV_EXPORT std::uint32_t fnGetCurrentDirectory(COB_THIS* session, std::uint32_t) 
     return give_text(session, GetCurrentDirectoryW().value_or(u""));
 }
 
-OV_EXPORT std::uint32_t fnDirectoryExists(COB_THIS* session, std::uint32_t count) {
-    return give_truth(session, count, u"DirectoryExists", win::is_directory);
-}
-
-OV_EXPORT std::uint32_t fnChangeDirectory(COB_THIS* session, std::uint32_t count) {
-    return give_outcome(session, count, u"ChangeDirectory", SetCurrentDirectoryW);
-}
-
-OV_EXPORT std::uint32_t fnCreateDirectory(COB_THIS* session, std::uint32_t count) {
-    return give_outcome(session, count, u"CreateDirectory", CreateDirectoryW);
-}
-
-OV_EXPORT std::uint32_t fnRemoveDirectory(COB_THIS* session, std::uint32_t count) {
-    return give_outcome(session, count, u"RemoveDirectory", RemoveDirectoryW);
-}
+OV_SYSTEM_FUNCTION(fnDirectoryExists, give_truth, u"DirectoryExists", win::is_directory)
+OV_SYSTEM_FUNCTION(fnChangeDirectory, give_outcome, u"ChangeDirectory", SetCurrentDirectoryW)
+OV_SYSTEM_FUNCTION(fnCreateDirectory, give_outcome, u"CreateDirectory", CreateDirectoryW)
+OV_SYSTEM_FUNCTION(fnRemoveDirectory, give_outcome, u"RemoveDirectory", RemoveDirectoryW)

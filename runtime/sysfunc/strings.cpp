@@ -101,17 +101,9 @@ OV_EXPORT std::uint32_t fnFill(COB_THIS* session, std::uint32_t count) {
     return give_repeated(session, text, text.empty() ? 0 : clamp_length(length, INT32_MAX));
 }
 
-OV_EXPORT std::uint32_t fnLastPos(COB_THIS* session, std::uint32_t count) {
-    return give_position(session, count, INT32_MAX, last_position_in);
-}
-
-OV_EXPORT std::uint32_t fnLeft(COB_THIS* session, std::uint32_t count) {
-    return give_end(session, count, left_part);
-}
-
-OV_EXPORT std::uint32_t fnLeftTrim(COB_THIS* session, std::uint32_t count) {
-    return give_trimmed(session, count, true, false);
-}
+OV_SYSTEM_FUNCTION(fnLastPos, give_position, INT32_MAX, last_position_in)
+OV_SYSTEM_FUNCTION(fnLeft, give_end, left_part)
+OV_SYSTEM_FUNCTION(fnLeftTrim, give_trimmed, true, false)
 
 OV_EXPORT std::uint32_t fnLen(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
@@ -125,9 +117,7 @@ OV_EXPORT std::uint32_t fnLen(COB_THIS* session, std::uint32_t count) {
                      blob ? static_cast<std::int32_t>(std::min<std::uint32_t>(blob->length, INT32_MAX)) : 0);
 }
 
-OV_EXPORT std::uint32_t fnLower(COB_THIS* session, std::uint32_t count) {
-    return give_changed(session, count, shr::make_lower);
-}
+OV_SYSTEM_FUNCTION(fnLower, give_changed, shr::make_lower)
 
 // An empty text matches nothing; an empty or wrong pattern is matched by nothing.
 OV_EXPORT std::uint32_t fnMatch(COB_THIS* session, std::uint32_t count) {
@@ -152,9 +142,7 @@ OV_EXPORT std::uint32_t fnMid(COB_THIS* session, std::uint32_t count) {
     return give_text(session, middle_part(text, start, length));
 }
 
-OV_EXPORT std::uint32_t fnPos(COB_THIS* session, std::uint32_t count) {
-    return give_position(session, count, 1, position_in);
-}
+OV_SYSTEM_FUNCTION(fnPos, give_position, 1, position_in)
 
 OV_EXPORT std::uint32_t fnReplace(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
@@ -174,17 +162,9 @@ OV_EXPORT std::uint32_t fnReplace(COB_THIS* session, std::uint32_t count) {
     return give_cell(session, type_string, replaced);
 }
 
-OV_EXPORT std::uint32_t fnReverse(COB_THIS* session, std::uint32_t count) {
-    return give_changed(session, count, reverse);
-}
-
-OV_EXPORT std::uint32_t fnRight(COB_THIS* session, std::uint32_t count) {
-    return give_end(session, count, right_part);
-}
-
-OV_EXPORT std::uint32_t fnRightTrim(COB_THIS* session, std::uint32_t count) {
-    return give_trimmed(session, count, false, true);
-}
+OV_SYSTEM_FUNCTION(fnReverse, give_changed, reverse)
+OV_SYSTEM_FUNCTION(fnRight, give_end, right_part)
+OV_SYSTEM_FUNCTION(fnRightTrim, give_trimmed, false, true)
 
 OV_EXPORT std::uint32_t fnSpace(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
@@ -193,35 +173,18 @@ OV_EXPORT std::uint32_t fnSpace(COB_THIS* session, std::uint32_t count) {
     return give_repeated(session, u" ", length);
 }
 
-OV_EXPORT std::uint32_t fnTrim(COB_THIS* session, std::uint32_t count) {
-    return give_trimmed(session, count, true, true);
-}
-
-OV_EXPORT std::uint32_t fnUpper(COB_THIS* session, std::uint32_t count) {
-    return give_changed(session, count, shr::make_upper);
-}
-
-OV_EXPORT std::uint32_t fnWordCap(COB_THIS* session, std::uint32_t count) {
-    return give_changed(session, count, capitalize_words);
-}
-
-OV_EXPORT std::uint32_t fnFillW(COB_THIS* session, std::uint32_t count) { return fnFill(session, count); }
-OV_EXPORT std::uint32_t fnLeftW(COB_THIS* session, std::uint32_t count) { return fnLeft(session, count); }
-OV_EXPORT std::uint32_t fnLenW(COB_THIS* session, std::uint32_t count) { return fnLen(session, count); }
-OV_EXPORT std::uint32_t fnMatchW(COB_THIS* session, std::uint32_t count) { return fnMatch(session, count); }
-OV_EXPORT std::uint32_t fnMidW(COB_THIS* session, std::uint32_t count) { return fnMid(session, count); }
-OV_EXPORT std::uint32_t fnPosW(COB_THIS* session, std::uint32_t count) { return fnPos(session, count); }
-OV_EXPORT std::uint32_t fnLastPosW(COB_THIS* session, std::uint32_t count) {
-    return fnLastPos(session, count);
-}
-OV_EXPORT std::uint32_t fnReplaceW(COB_THIS* session, std::uint32_t count) {
-    return fnReplace(session, count);
-}
-OV_EXPORT std::uint32_t fnRightW(COB_THIS* session, std::uint32_t count) { return fnRight(session, count); }
-OV_EXPORT std::uint32_t fnRightTrimW(COB_THIS* session, std::uint32_t count) {
-    return fnRightTrim(session, count);
-}
-OV_EXPORT std::uint32_t fnTrimW(COB_THIS* session, std::uint32_t count) { return fnTrim(session, count); }
-OV_EXPORT std::uint32_t fnLeftTrimW(COB_THIS* session, std::uint32_t count) {
-    return fnLeftTrim(session, count);
-}
+OV_SYSTEM_FUNCTION(fnTrim, give_trimmed, true, true)
+OV_SYSTEM_FUNCTION(fnUpper, give_changed, shr::make_upper)
+OV_SYSTEM_FUNCTION(fnWordCap, give_changed, capitalize_words)
+OV_SYSTEM_FUNCTION(fnFillW, fnFill)
+OV_SYSTEM_FUNCTION(fnLeftW, fnLeft)
+OV_SYSTEM_FUNCTION(fnLenW, fnLen)
+OV_SYSTEM_FUNCTION(fnMatchW, fnMatch)
+OV_SYSTEM_FUNCTION(fnMidW, fnMid)
+OV_SYSTEM_FUNCTION(fnPosW, fnPos)
+OV_SYSTEM_FUNCTION(fnLastPosW, fnLastPos)
+OV_SYSTEM_FUNCTION(fnReplaceW, fnReplace)
+OV_SYSTEM_FUNCTION(fnRightW, fnRight)
+OV_SYSTEM_FUNCTION(fnRightTrimW, fnRightTrim)
+OV_SYSTEM_FUNCTION(fnTrimW, fnTrim)
+OV_SYSTEM_FUNCTION(fnLeftTrimW, fnLeftTrim)

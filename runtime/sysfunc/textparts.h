@@ -21,6 +21,15 @@ inline std::uint32_t give_repeated(COB_THIS* session, std::u16string_view text, 
     return give_cell(session, type_string, repeated);
 }
 
+// Gives the outcome of a test for one text; the text ends with 0.
+template <typename Test>
+std::uint32_t give_text_test(COB_THIS* session, std::uint32_t count, Test test) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    if (given.has_null()) return give_null(session, type_boolean);
+    return give_boolean(session, test(text.data()));
+}
+
 // Returns the UTF-16 unit that a blob begins with.
 inline char16_t first_unit(const ob_blob* blob) {
     char16_t unit = 0;

@@ -23,20 +23,11 @@ HRESULT call_there(HWND window, Call call) {
     return result;
 }
 
-class inner_object : public com::object<IDispatch, com::members> {
+class inner_object : public com::described_object<> {
   public:
     inner_object(HWND window, std::shared_ptr<const com::type_description> type)
         : window_(window), type_(std::move(type)) {}
 
-    void describe(com::type_description& told) override { told = *type_; }
-    HRESULT GetTypeInfoCount(std::uint32_t* count) override {
-        *count = 1;
-        return S_OK;
-    }
-    HRESULT GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) override {
-        *info = index ? nullptr : com::type_info(type_).release();
-        return index ? DISP_E_BADINDEX : S_OK;
-    }
     HRESULT GetIDsOfNames(const IID& reserved, const char16_t* const* names, std::uint32_t count, LCID locale,
                           DISPID* ids) override {
         return call_there(window_, [&](IDispatch& object) {
@@ -57,6 +48,8 @@ class inner_object : public com::object<IDispatch, com::members> {
     }
 
   private:
+    std::shared_ptr<const com::type_description> described() override { return type_; }
+
     const HWND window_;
     const std::shared_ptr<const com::type_description> type_;
 };

@@ -11,41 +11,22 @@
 #include <vector>
 
 #include "com/com.h"
+#include "com/plainvalues.h"
 
 namespace testing_tools {
 
 using component = com::reference<IDispatch>;
 
 template <class Value>
-constexpr VARTYPE type_of = VT_EMPTY;
-template <>
-inline constexpr VARTYPE type_of<bool> = VT_BOOL;
-template <>
-inline constexpr VARTYPE type_of<std::int32_t> = VT_I4;
-template <>
-inline constexpr VARTYPE type_of<float> = VT_R4;
-template <>
-inline constexpr VARTYPE type_of<double> = VT_R8;
-template <>
-inline constexpr VARTYPE type_of<std::u16string> = VT_BSTR;
-template <>
-inline constexpr VARTYPE type_of<component> = VT_DISPATCH;
-
-template <class Value>
 Value value_in(const VARIANT& given) {
-    if constexpr (std::same_as<Value, std::u16string>)
-        return std::u16string(com::view(given.bstrVal));
-    else
-        return static_cast<Value>(type_of<Value> == VT_BOOL ? given.boolVal : given.lVal);
+    Value value{};
+    (void)com::read(given, value);  // can't fail: the argument has been converted
+    return value;
 }
+inline com::variant variant_of(const component& value) { return com::variant(value.get()); }
 template <class Value>
 com::variant variant_of(const Value& value) {
-    if constexpr (std::same_as<Value, std::u16string>)
-        return com::variant(std::u16string_view(value));
-    else if constexpr (std::same_as<Value, component>)
-        return com::variant(value.get());
-    else
-        return com::variant(value);
+    return com::variant(value);
 }
 
 struct tool_member {
@@ -65,8 +46,8 @@ struct tool_member {
         tool_member member;
         member.told.name = name;
         auto next = names.begin();
-        (member.told.parameters.push_back({*next++, type_of<Arguments>, PARAMFLAG_FIN}), ...);
-        (member.told.parameters.push_back({*next++, type_of<Results>, PARAMFLAG_FOUT}), ...);
+        (member.told.parameters.push_back({*next++, com::type_for<Arguments>(), PARAMFLAG_FIN}), ...);
+        (member.told.parameters.push_back({*next++, com::type_for<Results>(), PARAMFLAG_FOUT}), ...);
         member.call = [](void* object, std::span<const com::variant> given) {
             const auto results = call_with<function, Object, Arguments...>(
                 *static_cast<Object*>(object), given, std::index_sequence_for<Arguments...>());
@@ -84,23 +65,10 @@ struct tool_member {
 
 // An object whose members are those of `Tool::members()`.
 template <class Tool>
-class tool_object : public com::object<IDispatch, com::members> {
+class tool_object : public com::described_object<> {
   public:
     explicit tool_object(Tool tool = {}) : tool_(std::move(tool)) {}
 
-    void describe(com::type_description& told) override { told = *type(); }
-    HRESULT GetTypeInfoCount(std::uint32_t* count) override {
-        *count = 1;
-        return S_OK;
-    }
-    HRESULT GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) override {
-        *info = index ? nullptr : com::type_info(type()).release();
-        return index ? DISP_E_BADINDEX : S_OK;
-    }
-    HRESULT GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t count, LCID,
-                          DISPID* ids) override {
-        return com::type_info(type())->GetIDsOfNames(names, count, ids);
-    }
     HRESULT Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARAMS* given, VARIANT* result,
                    EXCEPINFO*, std::uint32_t* wrong_argument) override;
 
@@ -109,7 +77,7 @@ class tool_object : public com::object<IDispatch, com::members> {
         static const std::vector<tool_member> all = Tool::members();
         return all;
     }
-    static const std::shared_ptr<const com::type_description>& type() {
+    std::shared_ptr<const com::type_description> described() override {
         static const auto made = [] {
             auto told = std::make_shared<com::type_description>();
             told->name = Tool::name;

@@ -78,6 +78,10 @@ std::uint32_t build_model(COB_THIS* session, std::uint32_t count);
 std::uint32_t destroy_model(COB_THIS* session);
 std::uint32_t delete_model(COB_THIS* session);
 
+// Exports a script function without arguments. Those of several classes with the same result share a body.
+#define OV_TRACE_ANSWER(function, body) \
+    OV_EXPORT std::uint32_t function(COB_THIS* session, std::uint32_t) { return body(session); }
+
 // Functions of trace files, profiles and call trees.
 inline std::uint32_t give_collection_time(COB_THIS* session) {
     return give_seconds<trace_object>(

@@ -142,15 +142,7 @@ OV_EXPORT std::uint32_t traceFile_GetLastError(COB_THIS* session, std::uint32_t)
     return give_outcome(session, opened ? opened->last_outcome : std::uint32_t{outcome::tracenotopen});
 }
 
-OV_EXPORT std::uint32_t traceFile_GetCollectionTime(COB_THIS* session, std::uint32_t) {
-    return give_collection_time(session);
-}
-OV_EXPORT std::uint32_t traceFile_GetNumberOfActivities(COB_THIS* session, std::uint32_t) {
-    return give_activity_count(session);
-}
-OV_EXPORT std::uint32_t traceFile_GetFileName(COB_THIS* session, std::uint32_t) {
-    return give_file_name(session);
-}
-OV_EXPORT std::uint32_t traceFile_GetApplicationName(COB_THIS* session, std::uint32_t) {
-    return give_application_name(session);
-}
+OV_TRACE_ANSWER(traceFile_GetCollectionTime, give_collection_time)
+OV_TRACE_ANSWER(traceFile_GetNumberOfActivities, give_activity_count)
+OV_TRACE_ANSWER(traceFile_GetFileName, give_file_name)
+OV_TRACE_ANSWER(traceFile_GetApplicationName, give_application_name)

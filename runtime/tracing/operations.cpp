@@ -119,13 +119,8 @@ OV_EXPORT std::uint32_t FN_OpenTrace(COB_THIS* session, std::uint32_t count) {
     return give_outcome(session, ob_open_trace(session, file.c_str(), timer));
 }
 
-OV_EXPORT std::uint32_t FN_EnableEventTrace(COB_THIS* session, std::uint32_t count) {
-    return change_kind(session, count, ob_enable_event_trace);
-}
-
-OV_EXPORT std::uint32_t FN_DisableEventTrace(COB_THIS* session, std::uint32_t count) {
-    return change_kind(session, count, ob_disable_event_trace);
-}
+OV_SYSTEM_FUNCTION(FN_EnableEventTrace, change_kind, ob_enable_event_trace)
+OV_SYSTEM_FUNCTION(FN_DisableEventTrace, change_kind, ob_disable_event_trace)
 
 OV_EXPORT std::uint32_t FN_BeginTrace(COB_THIS* session, std::uint32_t count) {
     if (count != 1) return give_outcome(session, outcome::tracenotdone);
@@ -143,13 +138,8 @@ OV_EXPORT std::uint32_t FN_EndTrace(COB_THIS* session, std::uint32_t count) {
     return give_outcome(session, ob_end_trace(session));
 }
 
-OV_EXPORT std::uint32_t FN_TraceUserEvent(COB_THIS* session, std::uint32_t count) {
-    return tell_event(session, count, activity::user);
-}
-
-OV_EXPORT std::uint32_t FN_TraceErrorEvent(COB_THIS* session, std::uint32_t count) {
-    return tell_event(session, count, activity::error);
-}
+OV_SYSTEM_FUNCTION(FN_TraceUserEvent, tell_event, activity::user)
+OV_SYSTEM_FUNCTION(FN_TraceErrorEvent, tell_event, activity::error)
 
 OV_EXPORT std::uint32_t FN_CloseTrace(COB_THIS* session, std::uint32_t count) {
     if (count) return give_outcome(session, outcome::tracenotdone);

@@ -41,21 +41,14 @@ std::uint32_t give_node_of(COB_THIS* session, std::uint16_t type, Read read) {
 
 }  // namespace
 
-#define MODEL(function, body) \
-    OV_EXPORT std::uint32_t function(COB_THIS* session, std::uint32_t) { return body(session); }
-OV_EXPORT std::uint32_t prof_SetTraceFileName(COB_THIS* session, std::uint32_t count) {
-    return set_trace_file<profile_model>(session, count);
-}
-OV_EXPORT std::uint32_t prof_BuildModel(COB_THIS* session, std::uint32_t count) {
-    return build_model(session, count);
-}
-MODEL(prof_DestroyModel, destroy_model)
-MODEL(prof_DeleteModel, delete_model)
-MODEL(prof_GetCollectionTime, give_collection_time)
-MODEL(prof_GetNumberOfActivities, give_activity_count)
-MODEL(prof_GetTraceFileName, give_file_name)
-MODEL(prof_GetTraceApplicationName, give_application_name)
-#undef MODEL
+OV_SYSTEM_FUNCTION(prof_SetTraceFileName, set_trace_file<profile_model>)
+OV_SYSTEM_FUNCTION(prof_BuildModel, build_model)
+OV_TRACE_ANSWER(prof_DestroyModel, destroy_model)
+OV_TRACE_ANSWER(prof_DeleteModel, delete_model)
+OV_TRACE_ANSWER(prof_GetCollectionTime, give_collection_time)
+OV_TRACE_ANSWER(prof_GetNumberOfActivities, give_activity_count)
+OV_TRACE_ANSWER(prof_GetTraceFileName, give_file_name)
+OV_TRACE_ANSWER(prof_GetTraceApplicationName, give_application_name)
 
 OV_EXPORT std::uint32_t prof_SystemRoutine(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);

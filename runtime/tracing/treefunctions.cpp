@@ -33,38 +33,29 @@ std::uint32_t give_left(COB_THIS* session) {
 
 }  // namespace
 
-OV_EXPORT std::uint32_t trTree_SetTraceFileName(COB_THIS* session, std::uint32_t count) {
-    return set_trace_file<tree_model>(session, count);
-}
-OV_EXPORT std::uint32_t trTree_BuildModel(COB_THIS* session, std::uint32_t count) {
-    return build_model(session, count);
-}
-
-// Functions of several classes with the same result share a body.
-#define ANSWER(function, body) \
-    OV_EXPORT std::uint32_t function(COB_THIS* session, std::uint32_t) { return body(session); }
-ANSWER(trTree_DestroyModel, destroy_model)
-ANSWER(trTree_DeleteModel, delete_model)
-ANSWER(trTree_GetCollectionTime, give_collection_time)
-ANSWER(trTree_GetNumberOfActivities, give_activity_count)
-ANSWER(trTree_GetTraceFileName, give_file_name)
-ANSWER(trTree_GetTraceApplicationName, give_application_name)
-ANSWER(treeRoutine_GetEnterTimerValue, give_entered)
-ANSWER(treeRoutine_GetExitTimerValue, give_left)
-ANSWER(treeGC_GetEnterTimerValue, give_entered)
-ANSWER(treeGC_GetExitTimerValue, give_left)
-ANSWER(treeObject_GetEnterTimerValue, give_entered)
-ANSWER(treeObject_GetExitTimerValue, give_left)
-ANSWER(treeESQL_GetEnterTimerValue, give_entered)
-ANSWER(treeESQL_GetExitTimerValue, give_left)
-ANSWER(treeLine_GetTimerValue, give_entered)
-ANSWER(treeUser_GetTimerValue, give_entered)
-ANSWER(treeError_GetTimerValue, give_entered)
-ANSWER(treeUser_GetMessage, give_message)
-ANSWER(treeError_GetMessage, give_message)
-ANSWER(treeUser_GetArgument, give_number)
-ANSWER(treeError_GetSeverity, give_number)
-#undef ANSWER
+OV_SYSTEM_FUNCTION(trTree_SetTraceFileName, set_trace_file<tree_model>)
+OV_SYSTEM_FUNCTION(trTree_BuildModel, build_model)
+OV_TRACE_ANSWER(trTree_DestroyModel, destroy_model)
+OV_TRACE_ANSWER(trTree_DeleteModel, delete_model)
+OV_TRACE_ANSWER(trTree_GetCollectionTime, give_collection_time)
+OV_TRACE_ANSWER(trTree_GetNumberOfActivities, give_activity_count)
+OV_TRACE_ANSWER(trTree_GetTraceFileName, give_file_name)
+OV_TRACE_ANSWER(trTree_GetTraceApplicationName, give_application_name)
+OV_TRACE_ANSWER(treeRoutine_GetEnterTimerValue, give_entered)
+OV_TRACE_ANSWER(treeRoutine_GetExitTimerValue, give_left)
+OV_TRACE_ANSWER(treeGC_GetEnterTimerValue, give_entered)
+OV_TRACE_ANSWER(treeGC_GetExitTimerValue, give_left)
+OV_TRACE_ANSWER(treeObject_GetEnterTimerValue, give_entered)
+OV_TRACE_ANSWER(treeObject_GetExitTimerValue, give_left)
+OV_TRACE_ANSWER(treeESQL_GetEnterTimerValue, give_entered)
+OV_TRACE_ANSWER(treeESQL_GetExitTimerValue, give_left)
+OV_TRACE_ANSWER(treeLine_GetTimerValue, give_entered)
+OV_TRACE_ANSWER(treeUser_GetTimerValue, give_entered)
+OV_TRACE_ANSWER(treeError_GetTimerValue, give_entered)
+OV_TRACE_ANSWER(treeUser_GetMessage, give_message)
+OV_TRACE_ANSWER(treeError_GetMessage, give_message)
+OV_TRACE_ANSWER(treeUser_GetArgument, give_number)
+OV_TRACE_ANSWER(treeError_GetSeverity, give_number)
 
 OV_EXPORT std::uint32_t treeComposite_EntryList(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);

@@ -1,6 +1,5 @@
 // Tests that scripts can't make themselves: with whole runs, windows, clocks, other programs, libraries,
 // hosts.
-#include "../../runtime/sysfunc/libraries.h"
 #include "../runtime/testsession.h"
 #include "app/app.h"
 #include "desktop/printers.h"

@@ -5,6 +5,7 @@
 
 #include "automation/failures.h"
 #include "automation/objectgate.h"
+#include "com/describedtype.h"
 #include "engine/routineexec.h"
 #include "heldobjects.h"
 #include "objmgr/session.h"
@@ -23,43 +24,19 @@ struct told_events {
     std::map<DISPID, std::u16string> names;
 };
 
-void read_names(ITypeInfo& events, told_events& told) {
-    TYPEATTR* attributes;
-    if (FAILED(events.GetTypeAttr(&attributes))) return;
-    told.interface = attributes->guid;
-    const std::uint16_t count = attributes->cFuncs;
-    events.ReleaseTypeAttr(attributes);
-    for (std::uint32_t i = 0; i < count; ++i) {
-        FUNCDESC* function;
-        if (FAILED(events.GetFuncDesc(i, &function))) return;
-        com::bstr name;
-        std::uint32_t found;
-        if (SUCCEEDED(events.GetNames(function->memid, name.receive(), 1, &found)))
-            told.names[function->memid] = name.view();
-        events.ReleaseFuncDesc(function);
-    }
-}
-
 told_events events_of(const com::reference<IUnknown>& control) {
     constexpr std::int32_t wanted = IMPLTYPEFLAG_FDEFAULT | IMPLTYPEFLAG_FSOURCE;
-    told_events told;
-    com::reference<ITypeInfo> type, events;
+    com::reference<ITypeInfo> type;
     const auto telling = control.as<IProvideClassInfo>();
-    TYPEATTR* attributes;
-    if (!telling || FAILED(telling->GetClassInfo(type.receive())) || FAILED(type->GetTypeAttr(&attributes)))
+    if (!telling || FAILED(telling->GetClassInfo(type.receive()))) return {};
+    const auto description = com::description_in(type);  // the loop alone would not keep it
+    for (const auto& [events, flags] : description->interfaces) {
+        if ((flags & wanted) != wanted) continue;
+        told_events told{events->id};
+        for (const com::member& each : events->members) told.names[each.id] = each.name;
         return told;
-    const std::uint16_t count = attributes->cImplTypes;
-    type->ReleaseTypeAttr(attributes);
-    for (std::uint32_t i = 0; i < count; ++i) {
-        std::int32_t flags = 0;
-        HREFTYPE reference;
-        if (FAILED(type->GetImplTypeFlags(i, &flags)) || (flags & wanted) != wanted) continue;
-        if (SUCCEEDED(type->GetRefTypeOfImplType(i, &reference)) &&
-            SUCCEEDED(type->GetRefTypeInfo(reference, events.receive())))
-            read_names(*events, told);
-        break;
     }
-    return told;
+    return {};
 }
 
 // The standard event by which controls report errors. Its last argument says whether the control leaves out

@@ -143,6 +143,14 @@ class arguments {
     bool has_null_ = false;
 };
 
+// Exports a system function that another one does the work for, with these further arguments:
+//
+//     OV_SYSTEM_FUNCTION(fnUpper, give_changed, shr::make_upper)
+#define OV_SYSTEM_FUNCTION(name, body, ...)                                \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return body(session, count __VA_OPT__(, ) __VA_ARGS__);            \
+    }
+
 // Functions that give the result. All return 1.
 inline std::uint32_t give(COB_THIS* session, value_record value) {
     ot_set_return_val(session, &value);
