@@ -1,5 +1,8 @@
 #include "draw/shaping.h"
 
+#include <pango/pangofc-font.h>
+#include <pango/pangoft2.h>
+
 #include <cmath>
 #include <mutex>
 #include <optional>
@@ -7,7 +10,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include "draw/pango.h"
+#include "draw/libraries.h"
 
 namespace draw {
 
@@ -72,16 +75,15 @@ class shaper {
   public:
     shaper() {
         if (!pango_library()) return;
-        const auto& p = pango();
-        PangoFontMap* const fonts = p.ft2_font_map_new();
-        p.ft2_font_map_set_resolution(reinterpret_cast<PangoFT2FontMap*>(fonts), 96, 96);
-        context_ = p.font_map_create_context(fonts);
-        layout_ = p.layout_new(context_);
-        p.layout_set_single_paragraph_mode(layout_, TRUE);
-        p.layout_set_auto_dir(layout_, FALSE);
-        PangoAttrList* const attributes = p.attr_list_new();
-        p.attr_list_insert(attributes, p.attr_font_features_new("kern=0,liga=0,clig=0"));
-        p.layout_set_attributes(layout_, attributes);
+        PangoFontMap* const fonts = PANGO(ft2_font_map_new)();
+        PANGO(ft2_font_map_set_resolution)(reinterpret_cast<PangoFT2FontMap*>(fonts), 96, 96);
+        context_ = PANGO(font_map_create_context)(fonts);
+        layout_ = PANGO(layout_new)(context_);
+        PANGO(layout_set_single_paragraph_mode)(layout_, TRUE);
+        PANGO(layout_set_auto_dir)(layout_, FALSE);
+        PangoAttrList* const attributes = PANGO(attr_list_new)();
+        PANGO(attr_list_insert)(attributes, PANGO(attr_font_features_new)("kern=0,liga=0,clig=0"));
+        PANGO(layout_set_attributes)(layout_, attributes);
     }
 
     std::shared_ptr<const shaped_line> shape(const scaled_font& font, std::u16string_view text,
@@ -91,11 +93,10 @@ class shaper {
             place_one_by_one(font, text, *line);
             return line;
         }
-        const auto& p = pango();
         const bytes_and_units source(text);
         choose(font, right_to_left);
-        p.layout_set_text(layout_, source.bytes.data(), static_cast<int>(source.bytes.size()));
-        const PangoLayoutLine* const made = p.layout_get_line_readonly(layout_, 0);
+        PANGO(layout_set_text)(layout_, source.bytes.data(), static_cast<int>(source.bytes.size()));
+        const PangoLayoutLine* const made = PANGO(layout_get_line_readonly)(layout_, 0);
         for (const GSList* at = made ? made->runs : nullptr; at; at = at->next)
             add_run(font, text, source, *static_cast<const PangoGlyphItem*>(at->data), *line);
         return line;
@@ -103,20 +104,19 @@ class shaper {
 
   private:
     void choose(const scaled_font& font, bool right_to_left) {
-        const auto& p = pango();
         if (font.serial() != chosen_) {
-            PangoFontDescription* const wanted = p.font_description_new();
-            p.font_description_set_family(wanted, font.face().family().c_str());
-            p.font_description_set_weight(wanted, static_cast<PangoWeight>(font.request().weight));
-            if (font.request().italic) p.font_description_set_style(wanted, PANGO_STYLE_ITALIC);
-            p.font_description_set_absolute_size(wanted, font.em() * PANGO_SCALE);
-            p.layout_set_font_description(layout_, wanted);
-            p.font_description_free(wanted);
+            PangoFontDescription* const wanted = PANGO(font_description_new)();
+            PANGO(font_description_set_family)(wanted, font.face().family().c_str());
+            PANGO(font_description_set_weight)(wanted, static_cast<PangoWeight>(font.request().weight));
+            if (font.request().italic) PANGO(font_description_set_style)(wanted, PANGO_STYLE_ITALIC);
+            PANGO(font_description_set_absolute_size)(wanted, font.em() * PANGO_SCALE);
+            PANGO(layout_set_font_description)(layout_, wanted);
+            PANGO(font_description_free)(wanted);
             chosen_ = font.serial();
         }
         if (right_to_left != right_to_left_) {
-            p.context_set_base_dir(context_, right_to_left ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
-            p.layout_context_changed(layout_);
+            PANGO(context_set_base_dir)(context_, right_to_left ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
+            PANGO(layout_context_changed)(layout_);
             right_to_left_ = right_to_left;
         }
     }
@@ -129,7 +129,7 @@ class shaper {
         const typeface* face = &font.face();
         if (item.analysis.font) {
             const typeface* const found = typeface::of_pattern(
-                pango().fc_font_get_pattern(reinterpret_cast<PangoFcFont*>(item.analysis.font)));
+                PANGO(fc_font_get_pattern)(reinterpret_cast<PangoFcFont*>(item.analysis.font)));
             if (found && !found->same_file(*face)) face = found;
         }
         for (int first = 0, next; first < glyphs.num_glyphs; first = next) {

@@ -1,13 +1,19 @@
 #include "draw/typeface.h"
 
+#include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_ADVANCES_H
+#include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
+
 #include <array>
 #include <cmath>
 #include <cstring>
 #include <map>
 #include <unordered_map>
 
-#include "draw/fontconfig.h"
-#include "draw/freetype.h"
+#include "draw/libraries.h"
 
 namespace draw {
 
@@ -16,7 +22,7 @@ namespace {
 FT_Library library() {
     static const FT_Library opened = [] {
         FT_Library made = nullptr;
-        freetype().Init_FreeType(&made);
+        FREETYPE(Init_FreeType)(&made);
         return made;
     }();
     return opened;
@@ -24,13 +30,13 @@ FT_Library library() {
 
 bool flag(FcPattern* pattern, const char* name, bool usual) {
     FcBool value = usual;
-    fontconfig().PatternGetBool(pattern, name, 0, &value);
+    FONTCONFIG(PatternGetBool)(pattern, name, 0, &value);
     return value != FcFalse;
 }
 
 int number(FcPattern* pattern, const char* name, int usual) {
     int value = usual;
-    fontconfig().PatternGetInteger(pattern, name, 0, &value);
+    FONTCONFIG(PatternGetInteger)(pattern, name, 0, &value);
     return value;
 }
 
@@ -104,14 +110,13 @@ void copy_triple(const FT_Bitmap& from, bool blue_first, glyph_picture& to) {
 }  // namespace
 
 const typeface* typeface::of_pattern(FcPattern* pattern) {
-    const auto& fc = fontconfig();
     FcChar8* file = nullptr;
-    if (fc.PatternGetString(pattern, FC_FILE, 0, &file) != FcResultMatch) return nullptr;
+    if (FONTCONFIG(PatternGetString)(pattern, FC_FILE, 0, &file) != FcResultMatch) return nullptr;
     const int index = number(pattern, FC_INDEX, 0);
     const rendering how = rendering_of(pattern);
     const bool embolden = flag(pattern, FC_EMBOLDEN, false);
     FcMatrix* matrix = nullptr;
-    fc.PatternGetMatrix(pattern, FC_MATRIX, 0, &matrix);
+    FONTCONFIG(PatternGetMatrix)(pattern, FC_MATRIX, 0, &matrix);
     const double slant = matrix ? matrix->xy : 0;
 
     using key = std::tuple<std::string, int, int, int, bool, bool, double>;
@@ -123,17 +128,17 @@ const typeface* typeface::of_pattern(FcPattern* pattern) {
     if (found) return found->face_ ? found.get() : nullptr;
 
     found.reset(new typeface);
-    if (freetype().New_Face(library(), reinterpret_cast<const char*>(file), index, &found->face_) != 0) {
+    if (FREETYPE(New_Face)(library(), reinterpret_cast<const char*>(file), index, &found->face_) != 0) {
         found->face_ = nullptr;
         return nullptr;
     }
     if (!found->face_->charmap && found->face_->num_charmaps > 0)
-        freetype().Set_Charmap(found->face_, found->face_->charmaps[0]);
+        FREETYPE(Set_Charmap)(found->face_, found->face_->charmaps[0]);
     found->file_ = {reinterpret_cast<const char*>(file), index};
-    fc.PatternReference(pattern);
+    FONTCONFIG(PatternReference)(pattern);
     found->pattern_ = pattern;
     FcChar8* family = nullptr;
-    if (fc.PatternGetString(pattern, FC_FAMILY, 0, &family) == FcResultMatch)
+    if (FONTCONFIG(PatternGetString)(pattern, FC_FAMILY, 0, &family) == FcResultMatch)
         found->family_ = reinterpret_cast<const char*>(family);
     found->load_flags_ = how.load_flags;
     found->render_mode_ = how.mode;
@@ -149,7 +154,7 @@ void typeface::read_measures() {
     ascent_ = face_->ascender / em;
     descent_ = -face_->descender / em;
     gap_ = std::max(0, face_->height - face_->ascender + face_->descender) / em;
-    if (const auto* table = static_cast<const TT_OS2*>(freetype().Get_Sfnt_Table(face_, FT_SFNT_OS2));
+    if (const auto* table = static_cast<const TT_OS2*>(FREETYPE(Get_Sfnt_Table)(face_, FT_SFNT_OS2));
         table && table->usWinAscent) {
         ascent_ = table->usWinAscent / em;
         descent_ = table->usWinDescent / em;
@@ -178,9 +183,9 @@ void typeface::read_measures() {
 
 std::uint32_t typeface::glyph(char32_t letter) const {
     const std::lock_guard hold(lock_);
-    const std::uint32_t found = freetype().Get_Char_Index(face_, letter);
+    const std::uint32_t found = FREETYPE(Get_Char_Index)(face_, letter);
     // Symbol fonts have their letters from 0xF000 on.
-    return found || letter > 0xFF ? found : freetype().Get_Char_Index(face_, 0xF000 + letter);
+    return found || letter > 0xFF ? found : FREETYPE(Get_Char_Index)(face_, 0xF000 + letter);
 }
 
 bool typeface::has_plain_outlines() const { return FT_IS_SCALABLE(face_) && !FT_HAS_COLOR(face_); }
@@ -188,35 +193,35 @@ bool typeface::has_plain_outlines() const { return FT_IS_SCALABLE(face_) && !FT_
 double typeface::advance(std::uint32_t glyph) const {
     const std::lock_guard hold(lock_);
     FT_Fixed units = 0;
-    if (!FT_IS_SCALABLE(face_) || freetype().Get_Advance(face_, glyph, FT_LOAD_NO_SCALE, &units) != 0)
+    if (!FT_IS_SCALABLE(face_) || FREETYPE(Get_Advance)(face_, glyph, FT_LOAD_NO_SCALE, &units) != 0)
         return 0.5;
     return static_cast<double>(units) / face_->units_per_EM + (embolden_ ? 1.0 / 24 : 0);
 }
 
 bool typeface::render(std::uint32_t glyph, glyph_size size, unsigned phase) const {
-    const auto& ft = freetype();
     int flags = load_flags_;
     if (FT_IS_SCALABLE(face_)) {
         // Set_Char_Size makes FreeType prepare the hints anew, so it is called only for another size.
-        if (size != prepared_ && ft.Set_Char_Size(face_, size.x, size.y, 72, 72) != 0) return false;
+        if (size != prepared_ && FREETYPE(Set_Char_Size)(face_, size.x, size.y, 72, 72) != 0) return false;
         prepared_ = size;
     } else {
-        if (face_->num_fixed_sizes == 0 || ft.Select_Size(face_, 0) != 0) return false;
+        if (face_->num_fixed_sizes == 0 || FREETYPE(Select_Size)(face_, 0) != 0) return false;
     }
     if (FT_HAS_COLOR(face_)) flags |= FT_LOAD_COLOR;
-    if (ft.Load_Glyph(face_, glyph, flags) != 0 && ft.Load_Glyph(face_, glyph, FT_LOAD_NO_HINTING) != 0)
+    if (FREETYPE(Load_Glyph)(face_, glyph, flags) != 0 &&
+        FREETYPE(Load_Glyph)(face_, glyph, FT_LOAD_NO_HINTING) != 0)
         return false;
 
     FT_GlyphSlot slot = face_->glyph;
     if (slot->format == FT_GLYPH_FORMAT_OUTLINE) {
-        if (embolden_) ft.Outline_Embolden(&slot->outline, size.y / 24);
+        if (embolden_) FREETYPE(Outline_Embolden)(&slot->outline, size.y / 24);
         if (slant_ != 0) {
             const FT_Matrix lean{0x10000, static_cast<FT_Fixed>(slant_ * 0x10000), 0, 0x10000};
-            ft.Outline_Transform(&slot->outline, &lean);
+            FREETYPE(Outline_Transform)(&slot->outline, &lean);
         }
-        ft.Outline_Translate(&slot->outline, phase * 64 / strike::phases, 0);
+        FREETYPE(Outline_Translate)(&slot->outline, phase * 64 / strike::phases, 0);
     }
-    return ft.Render_Glyph(slot, static_cast<FT_Render_Mode>(render_mode_)) == 0;
+    return FREETYPE(Render_Glyph)(slot, static_cast<FT_Render_Mode>(render_mode_)) == 0;
 }
 
 std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size size, unsigned phase) const {
