@@ -169,11 +169,8 @@ void clipboard::finish(std::list<fetching>::iterator fetch, bool complete) {
 
 // Called when the owner has stored all data, or the next piece, in a property of our window.
 void clipboard::arrived(std::list<fetching>::iterator fetch) {
-    const owned<xcb_get_property_reply_t> part(
-        xcb_get_property_reply(connection_,
-                               xcb_get_property(connection_, 1, fetch->window, connection_.atoms().transfer,
-                                                XCB_ATOM_ANY, 0, largest / 4),
-                               nullptr));
+    const auto part = connection_.ask(xcb_get_property, xcb_get_property_reply, 1, fetch->window,
+                                      connection_.atoms().transfer, XCB_ATOM_ANY, 0, largest / 4);
     if (!part || part->type == XCB_ATOM_NONE) {
         if (!fetch->in_pieces) finish(fetch, false);
         return;

@@ -44,8 +44,7 @@ void pens::prepare() {
     auto* const extension = static_cast<xcb_extension_t*>(library().find("xcb_input_id"));
     const auto* const found = extension ? xcb_get_extension_data(connection_, extension) : nullptr;
     if (!found || !found->present) return;
-    const owned<xcb_input_xi_query_version_reply_t> version(
-        XINPUT(query_version_reply)(connection_, XINPUT(query_version)(connection_, 2, 0), nullptr));
+    const auto version = connection_.ask(XINPUT(query_version), XINPUT(query_version_reply), 2, 0);
     if (!version || version->major_version < 2) return;
     extension_ = found->major_opcode;
     select(connection_, connection_.root(), XCB_INPUT_DEVICE_ALL, XCB_INPUT_XI_EVENT_MASK_HIERARCHY);
@@ -54,8 +53,8 @@ void pens::prepare() {
 
 void pens::find() {
     pens_.clear();
-    const owned<xcb_input_xi_query_device_reply_t> answer(XINPUT(query_device_reply)(
-        connection_, XINPUT(query_device)(connection_, XCB_INPUT_DEVICE_ALL), nullptr));
+    const auto answer =
+        connection_.ask(XINPUT(query_device), XINPUT(query_device_reply), XCB_INPUT_DEVICE_ALL);
     if (!answer) return;
     const xcb_atom_t pressure = connection_.atom("Abs Pressure");
     const char* next = reinterpret_cast<const char*>(answer.get() + 1);

@@ -48,8 +48,7 @@ void pointers::prepare() {
     if (!library() ||
         THEMES(context_new)(connection_, const_cast<xcb_screen_t*>(&connection_.screen()), &theme_) < 0)
         theme_ = nullptr;
-    const owned<xcb_render_query_pict_formats_reply_t> formats(xcb_render_query_pict_formats_reply(
-        connection_, xcb_render_query_pict_formats(connection_), nullptr));
+    const auto formats = connection_.ask(xcb_render_query_pict_formats, xcb_render_query_pict_formats_reply);
     if (!formats) return;
     for (auto one = xcb_render_query_pict_formats_formats_iterator(formats.get()); one.rem;
          xcb_render_pictforminfo_next(&one)) {

@@ -34,7 +34,7 @@ std::size_t paragraph_in_row(const story& of, const flow& in, std::size_t paragr
     const paragraphs row = row_around(of, paragraph);
     paragraphs cell = cell_around(of, row.begin);
     while (cell.end < row.end && in[cell.end].left <= at.x) cell = cell_around(of, cell.end);
-    cell = text_at(of, cell);
+    cell = text_at(of, cell, left_of_cell(*of[cell.begin]));
     while (cell.end > cell.begin + 1 && in[cell.end - 1].text_top > at.y) --cell.end;
     return cell.end - 1;
 }
