@@ -2,6 +2,8 @@
 
 #include <pango/pangofc-font.h>
 #include <pango/pangoft2.h>
+#include <unicode/utf16.h>
+#include <unicode/utf8.h>
 
 #include <cmath>
 #include <mutex>
@@ -41,32 +43,18 @@ struct bytes_and_units {
     explicit bytes_and_units(std::u16string_view text) {
         bytes.reserve(text.size() * 3);
         units.reserve(text.size() * 3 + 1);
-        for (std::size_t i = 0; i < text.size(); ++i) {
-            const std::uint32_t at = static_cast<std::uint32_t>(i);
-            char32_t letter = text[i];
-            if ((letter & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00)
-                letter = 0x10000 + ((letter & 0x3FF) << 10 | (text[++i] & 0x3FF));
-            else if ((letter & 0xF800) == 0xD800)
-                letter = 0xFFFD;
-            else if (is_control(static_cast<char16_t>(letter)))
-                letter = 0x200B;  // zero-width space
-            add(letter);
-            units.resize(bytes.size(), at);
+        for (std::size_t next = 0; next < text.size();) {
+            const std::size_t at = next;
+            UChar32 letter = 0;
+            U16_NEXT_OR_FFFD(text.data(), next, text.size(), letter);
+            if (is_control(text[at])) letter = 0x200B;  // zero-width space
+            char encoded[U8_MAX_LENGTH];
+            std::size_t count = 0;
+            U8_APPEND_UNSAFE(encoded, count, letter);
+            bytes.append(encoded, count);
+            units.resize(bytes.size(), static_cast<std::uint32_t>(at));
         }
         units.push_back(static_cast<std::uint32_t>(text.size()));
-    }
-
-    void add(char32_t letter) {
-        const auto rest = [&](int shift) { bytes += static_cast<char>(0x80 | (letter >> shift & 0x3F)); };
-        if (letter < 0x80) {
-            bytes += static_cast<char>(letter);
-        } else if (letter < 0x800) {
-            bytes += static_cast<char>(0xC0 | letter >> 6), rest(0);
-        } else if (letter < 0x10000) {
-            bytes += static_cast<char>(0xE0 | letter >> 12), rest(6), rest(0);
-        } else {
-            bytes += static_cast<char>(0xF0 | letter >> 18), rest(12), rest(6), rest(0);
-        }
     }
 };
 

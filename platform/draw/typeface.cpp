@@ -280,32 +280,10 @@ std::shared_ptr<const strike> typeface::at_size(glyph_size size) const {
     return used.back().made;
 }
 
-strike::~strike() {
-    for (auto& slot : pages_) {
-        page* const pictures = slot.load(std::memory_order_relaxed);
-        if (!pictures) continue;
-        for (auto& picture : *pictures) delete picture.load(std::memory_order_relaxed);
-        delete pictures;
-    }
-}
-
-// Two threads may make the same page or picture at once; the first one is kept.
 const glyph_picture& strike::picture(std::uint32_t glyph, unsigned phase) const {
-    const std::uint32_t place = (glyph & 0xFFFF) * phases + phase;
-    std::atomic<page*>& slot = pages_[place / 256];
-    page* pictures = slot.load(std::memory_order_acquire);
-    if (!pictures) {
-        auto made = std::make_unique<page>();
-        if (slot.compare_exchange_strong(pictures, made.get(), std::memory_order_acq_rel))
-            pictures = made.release();
-    }
-    std::atomic<const glyph_picture*>& cell = (*pictures)[place % 256];
-    const glyph_picture* found = cell.load(std::memory_order_acquire);
-    if (!found) {
-        std::unique_ptr<const glyph_picture> made = face_.draw(glyph, size_, phase);
-        if (cell.compare_exchange_strong(found, made.get(), std::memory_order_acq_rel))
-            found = made.release();
-    }
+    const std::lock_guard hold(lock_);
+    std::unique_ptr<const glyph_picture>& found = pictures_[glyph * phases + phase];
+    if (!found) found = face_.draw(glyph, size_, phase);
     return *found;
 }
 

@@ -1,15 +1,15 @@
 // One font file at all sizes: its glyphs, their widths and their pictures.
 //
 // A typeface lives as long as the process; few files are ever used. Its glyphs are drawn once for each size
-// in pixels and kept in a strike. Reading a strike takes no lock.
+// in pixels and kept in a strike.
 #pragma once
 
-#include <array>
-#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <mutex>
 #include <string>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 struct _FcPattern;
@@ -44,16 +44,14 @@ class strike {
     static constexpr unsigned phases = 4;  // positions inside a pixel where a glyph may start
 
     strike(const typeface& face, glyph_size size) : face_(face), size_(size) {}
-    ~strike();
 
     const glyph_picture& picture(std::uint32_t glyph, unsigned phase) const;
 
   private:
-    using page = std::array<std::atomic<const glyph_picture*>, 256>;
-
     const typeface& face_;
     const glyph_size size_;
-    mutable std::array<std::atomic<page*>, 65536 * phases / 256> pages_{};
+    mutable std::mutex lock_;
+    mutable std::unordered_map<std::uint32_t, std::unique_ptr<const glyph_picture>> pictures_;
 };
 
 class typeface {
