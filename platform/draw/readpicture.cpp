@@ -9,7 +9,6 @@
 #include <mutex>
 #include <string_view>
 
-#include "draw/fewerpixels.h"
 #include "draw/filenumbers.h"
 #include "draw/jpeg.h"
 #include "draw/libraries.h"

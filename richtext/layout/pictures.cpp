@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "draw/fewerpixels.h"
-
 namespace rich_text {
 
 namespace {
