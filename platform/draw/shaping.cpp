@@ -179,11 +179,10 @@ bool needs_shaping(char16_t unit) {
 namespace {
 
 struct shaped_texts {
-    static constexpr std::size_t most = 500, longest = 500;
+    static constexpr std::size_t most = 1000, longest = 500;
     std::mutex lock;
     std::optional<shaper> pango;
-    // When `lines` is full it becomes `older`, and the former `older` is dropped.
-    std::unordered_map<std::u16string, std::shared_ptr<const shaped_line>> lines, older;
+    std::unordered_map<std::u16string, std::shared_ptr<const shaped_line>> lines;
 };
 
 }  // namespace
@@ -196,15 +195,10 @@ std::shared_ptr<const shaped_line> shape(const scaled_font& font, std::u16string
     key += right_to_left ? u'<' : u'>';
     const std::lock_guard hold(texts.lock);
     if (const auto found = texts.lines.find(key); found != texts.lines.end()) return found->second;
-    std::shared_ptr<const shaped_line> line;
-    if (const auto found = texts.older.find(key); found != texts.older.end()) {
-        line = found->second;
-    } else {
-        if (!texts.pango) texts.pango.emplace();
-        line = texts.pango->shape(font, text, right_to_left);
-    }
+    if (!texts.pango) texts.pango.emplace();
+    std::shared_ptr<const shaped_line> line = texts.pango->shape(font, text, right_to_left);
     if (text.size() > texts.longest) return line;
-    if (texts.lines.size() >= texts.most) texts.older = std::exchange(texts.lines, {});
+    if (texts.lines.size() >= texts.most) texts.lines.clear();
     return texts.lines.emplace(std::move(key), line).first->second;
 }
 

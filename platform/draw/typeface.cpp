@@ -260,24 +260,12 @@ std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size si
 }
 
 std::shared_ptr<const strike> typeface::at_size(glyph_size size) const {
-    // Keeps the strikes that were used last; zooming a view needs many sizes for a short time.
-    struct entry {
-        const typeface* face;
-        glyph_size size;
-        std::shared_ptr<const strike> made;
-    };
-    static constexpr std::size_t most = 48;
-    static std::mutex lock;
-    static auto& used = *new std::vector<entry>;
-    const std::lock_guard hold(lock);
-    for (std::size_t i = 0; i < used.size(); ++i) {
-        if (used[i].face != this || used[i].size != size) continue;
-        if (i > 0) std::swap(used[i], used[i / 2]), i /= 2;
-        return used[i].made;
-    }
-    if (used.size() == most) used.pop_back();
-    used.push_back({this, size, std::make_shared<strike>(*this, size)});
-    return used.back().made;
+    constexpr std::size_t most = 48;  // zooming a view needs many sizes for a short time
+    const std::lock_guard hold(lock_);
+    if (strikes_.size() == most && !strikes_.contains(size)) strikes_.clear();
+    std::shared_ptr<const strike>& found = strikes_[size];
+    if (!found) found = std::make_shared<strike>(*this, size);
+    return found;
 }
 
 const glyph_picture& strike::picture(std::uint32_t glyph, unsigned phase) const {

@@ -4,7 +4,9 @@
 // in pixels and kept in a strike.
 #pragma once
 
+#include <compare>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -34,7 +36,7 @@ struct glyph_picture {
 struct glyph_size {
     std::int32_t x, y;
 
-    friend bool operator==(glyph_size, glyph_size) = default;
+    friend auto operator<=>(const glyph_size&, const glyph_size&) = default;
 };
 
 class typeface;
@@ -81,7 +83,8 @@ class typeface {
     std::unique_ptr<glyph_picture> draw(std::uint32_t glyph, glyph_size, unsigned phase) const;
     void read_measures();
 
-    mutable std::mutex lock_;  // for face_, which only one thread at a time may use
+    mutable std::mutex lock_;  // for face_, which only one thread at a time may use, and for strikes_
+    mutable std::map<glyph_size, std::shared_ptr<const strike>> strikes_;
     FT_FaceRec_* face_ = nullptr;
     mutable glyph_size prepared_{};  // the size that face_ is set to
     _FcPattern* pattern_ = nullptr;
