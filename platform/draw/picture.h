@@ -84,11 +84,6 @@ void tell_drawn_apart(const void* (*by)());
 // Returns null for an unknown format or a damaged file. Of an icon or pointer with several sizes, the result
 // is the smallest that is as wide as `wanted`, or as 32 pixels for {}, else the largest. It holds the others.
 std::shared_ptr<picture> read_picture(std::span<const std::byte>, size wanted = {});
-// Does the same for a picture of which fewer pixels are shown. It reads a photograph in a tenth of the time,
-// with only the pixels that `area` needs.
-std::shared_ptr<picture> read_for_area(std::span<const std::byte>, size area);
-// Returns the stored size of a PNG or JPEG, for which its first bytes are enough; {} for other files.
-size measure_picture(std::span<const std::byte>);
 // Returns a PNG file, for the clipboard and other programs.
 std::vector<std::byte> write_picture(const picture&, int frame = 0);
 

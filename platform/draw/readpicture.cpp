@@ -9,6 +9,7 @@
 #include <mutex>
 #include <string_view>
 
+#include "draw/fewerpixels.h"
 #include "draw/filenumbers.h"
 #include "draw/jpeg.h"
 #include "draw/libraries.h"

@@ -4,10 +4,10 @@
 #include <span>
 
 #include "bytes.h"
+#include "draw/fewerpixels.h"
 #include "draw/jpeg.h"
 #include "draw/metafile.h"
 #include "draw/photograph.h"
-#include "draw/picture.h"
 #include "storybuilder.h"
 
 namespace rich_text {

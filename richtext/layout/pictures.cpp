@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "draw/fewerpixels.h"
+
 namespace rich_text {
 
 namespace {
