@@ -60,18 +60,7 @@ painter::scope::~scope() {
     if (painter_) painter_->state_->leave();
 }
 
-painter::scope painter::clip(const rectangle& area) {
-    state& s = *state_;
-    s.enter();
-    if (s.by_cairo()) {
-        cairo_t* const c = s.context();
-        CAIRO(rectangle)(c, area.left, area.top, std::max(area.width(), 0), std::max(area.height(), 0));
-        CAIRO(clip)(c);
-    } else {
-        s.levels.back().clip = s.now().clip & s.device(area);
-    }
-    return scope(this);
-}
+painter::scope painter::clip(const rectangle& area) { return clip(region(area)); }
 
 painter::scope painter::clip(const region& area) {
     state& s = *state_;
