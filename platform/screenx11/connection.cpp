@@ -86,6 +86,14 @@ xcb_atom_t connection::atom(std::string_view name) const {
     return answer ? answer->atom : xcb_atom_t{XCB_ATOM_NONE};
 }
 
+xcb_window_t connection::make_window() const {
+    const xcb_window_t window = xcb_generate_id(raw_);
+    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_create_window(raw_, 0, window, root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                      XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &events);
+    return window;
+}
+
 void connection::set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
                      std::span<const std::uint32_t> values) const {
     xcb_change_property(raw_, XCB_PROP_MODE_REPLACE, window, property, type, 32, values.size(),

@@ -57,6 +57,7 @@ class connection {
     }
 
     xcb_atom_t atom(std::string_view name) const;
+    xcb_window_t make_window() const;  // an invisible one, whose changes of properties are told
 
     void set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
              std::span<const std::uint32_t> values) const;

@@ -33,9 +33,7 @@ std::uint32_t ticks_now() {  // the same clock as GetTickCount
 }
 
 xcb_window_t make_leader(const connection& display) {
-    const xcb_window_t window = xcb_generate_id(display);
-    xcb_create_window(display, 0, window, display.root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
-                      XCB_COPY_FROM_PARENT, 0, nullptr);
+    const xcb_window_t window = display.make_window();
     display.set(window, display.atoms().wm_client_leader, XCB_ATOM_WINDOW, std::span(&window, 1));
     return window;
 }
@@ -516,9 +514,9 @@ void display::grab_again() {
 }
 
 void display::move_pointer(draw::point on_screen) {
+    const draw::point to = scaled(on_screen, scale());
     xcb_warp_pointer(*connection_, XCB_WINDOW_NONE, connection_->root(), 0, 0, 0, 0,
-                     static_cast<std::int16_t>(std::lround(on_screen.x * scale())),
-                     static_cast<std::int16_t>(std::lround(on_screen.y * scale())));
+                     static_cast<std::int16_t>(to.x), static_cast<std::int16_t>(to.y));
     pointer_ = packed(on_screen);
 }
 
