@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <cwchar>
 #include <utility>
 
 #include "draw/pixels.h"
@@ -93,6 +94,13 @@ void painter::state::end_layer(int share) {
     }
 }
 
+// Uses wmemset, which is several times as fast as a plain loop.
+static void fill_pixels(std::uint32_t* first, int count, std::uint32_t pixel) {
+    static_assert(sizeof(wchar_t) == sizeof(pixel));
+    std::wmemset(reinterpret_cast<wchar_t*>(first), static_cast<wchar_t>(pixel),
+                 static_cast<std::size_t>(count));
+}
+
 void painter::state::fill_device(const rectangle& area, const fill_source& source) {
     visible(area, [&](const rectangle& part) {
         for (int y = part.top; y < part.bottom; ++y) {
@@ -100,7 +108,7 @@ void painter::state::fill_device(const rectangle& area, const fill_source& sourc
             if (!source.tile.empty())
                 for (int x = part.left; x < part.right; ++x) row[x] = over(row[x], source.at(x, y));
             else if (source.pixel >> 24 == 255)
-                std::fill_n(row + part.left, part.width(), source.pixel);
+                fill_pixels(row + part.left, part.width(), source.pixel);
             else
                 for (int x = part.left; x < part.right; ++x) row[x] = over(row[x], source.pixel);
         }
