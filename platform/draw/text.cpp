@@ -65,11 +65,11 @@ int end_of(const font& with, int x, std::u16string_view text, const text_options
 
 thread_local shr::text_breaks line_ends(UBRK_LINE);
 
-// Finds where lines of a paragraph may end. Most scripts separate words by spaces; ICU knows the others.
+// Finds where lines of a paragraph may end. Most scripts separate words by spaces; ICU knows the others. Each
+// thread has only one of ICU's iterators, so an object is valid until the thread makes the next one.
 class break_places {
   public:
-    explicit break_places(std::u16string_view text)
-        : text_(text) {  // valid until the thread makes another one
+    explicit break_places(std::u16string_view text) : text_(text) {
         if (std::ranges::any_of(text, [](char16_t unit) { return unit >= 0x0E00; }))
             found_ = line_ends.in(text);
     }

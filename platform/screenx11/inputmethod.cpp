@@ -152,10 +152,9 @@ void input_method::make_context() {
     };
     xcb_point_t spot{};
     xcb_xim_nested_list where = XIM(create_nested_list)(method_, XCB_XIM_XNSpotLocation, &spot, nullptr);
-    // The result is ignored, since `answered` hears of a failure, too.
-    (void)XIM(create_ic)(method_, answered, this, XCB_XIM_XNInputStyle, &styles[style_],
-                         XCB_XIM_XNClientWindow, &window_, XCB_XIM_XNFocusWindow, &window_,
-                         XCB_XIM_XNPreeditAttributes, &where, nullptr);
+    const auto create = XIM(create_ic);
+    create(method_, answered, this, XCB_XIM_XNInputStyle, &styles[style_], XCB_XIM_XNClientWindow, &window_,
+           XCB_XIM_XNFocusWindow, &window_, XCB_XIM_XNPreeditAttributes, &where, nullptr);
     std::free(where.data);
 }
 

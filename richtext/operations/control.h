@@ -15,10 +15,12 @@ std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed)
     gui::keep_control(window, [&] {
         found->letters().follow_rows();
         if (found->gone()) return;
-        if constexpr (std::is_void_v<decltype(call(*found))>)
-            call(*found), result = answer::done;
-        else
+        if constexpr (std::is_void_v<decltype(call(*found))>) {
+            call(*found);
+            result = answer::done;
+        } else {
             result = static_cast<std::int32_t>(call(*found));
+        }
         found->tell_change();
     });
     return result;
