@@ -1,6 +1,7 @@
 // Draws text. On pixels, glyphs are copied from strikes, where each is drawn once for a size; on paper, and
 // where text is turned, cairo draws it.
 #include <cairo-ft.h>
+#include <emmintrin.h>
 
 #include <cmath>
 #include <cstring>
@@ -70,6 +71,59 @@ void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to
     for (const shaped_glyph& at : shaped->glyphs) use(*at.face, at.glyph, at.x, at.y);
 }
 
+// Light text on a dark ground looks thinner than dark text on a light one. So partly covered pixels are
+// covered a little more, by this share of 256.
+std::uint32_t thicker_for(const colour& ink) {
+    return static_cast<std::uint32_t>(ink.brightness() * 90 / 255);
+}
+
+// Draws one colour by the cover of each pixel, four at a time, since half of a painted form is text.
+class grey_ink {
+  public:
+    explicit grey_ink(const colour& ink)
+        : ink_(_mm_unpacklo_epi8(_mm_set1_epi32(static_cast<int>(ink.pixel())), _mm_setzero_si128())),
+          thicker_(_mm_set1_epi16(static_cast<short>(thicker_for(ink)))) {}
+
+    void lay(std::uint32_t* row, const std::uint8_t* cover, int count) const {
+        for (; count >= 4; row += 4, cover += 4, count -= 4) {
+            std::int32_t four;
+            std::memcpy(&four, cover, 4);
+            if (four == 0) continue;
+            __m128i* const at = reinterpret_cast<__m128i*>(row);
+            _mm_storeu_si128(at, laid(_mm_loadu_si128(at), _mm_cvtsi32_si128(four)));
+        }
+        for (; count > 0; ++row, ++cover, --count)
+            if (*cover != 0)
+                *row = static_cast<std::uint32_t>(_mm_cvtsi128_si32(
+                    laid(_mm_cvtsi32_si128(static_cast<int>(*row)), _mm_cvtsi32_si128(*cover))));
+    }
+
+  private:
+    // All values have 16 bits: the parts of two pixels, or the covers of four.
+    static __m128i times(__m128i a, __m128i b) {
+        const __m128i product = _mm_add_epi16(_mm_mullo_epi16(a, b), _mm_set1_epi16(128));
+        return _mm_srli_epi16(_mm_add_epi16(product, _mm_srli_epi16(product, 8)), 8);
+    }
+
+    __m128i two(__m128i below, __m128i cover) const {
+        const __m128i above = times(ink_, cover);
+        const __m128i alpha = _mm_shufflehi_epi16(_mm_shufflelo_epi16(above, 0xFF), 0xFF);
+        return _mm_add_epi16(above, times(below, _mm_sub_epi16(_mm_set1_epi16(255), alpha)));
+    }
+
+    __m128i laid(__m128i pixels, __m128i covers) const {
+        const __m128i zero = _mm_setzero_si128();
+        __m128i cover = _mm_unpacklo_epi8(covers, zero);
+        const __m128i partly = _mm_mullo_epi16(cover, _mm_sub_epi16(_mm_set1_epi16(255), cover));
+        cover = _mm_add_epi16(cover, _mm_mulhi_epu16(partly, thicker_));
+        cover = _mm_unpacklo_epi16(cover, cover);  // 0 0 1 1 2 2 3 3
+        return _mm_packus_epi16(two(_mm_unpacklo_epi8(pixels, zero), _mm_unpacklo_epi32(cover, cover)),
+                                two(_mm_unpackhi_epi8(pixels, zero), _mm_unpackhi_epi32(cover, cover)));
+    }
+
+    const __m128i ink_, thicker_;
+};
+
 // Whether a device position is far away from any pixel or paper.
 bool is_far_away(double x, double y) {
     constexpr double limit = 1 << 24;
@@ -83,7 +137,7 @@ class glyph_writer {
           scale_x_(on.now().scale_x),
           scale_y_(on.now().scale_y),
           ink_(ink.pixel()),
-          thicker_(static_cast<std::uint32_t>(ink.brightness() * 90 / 255)),
+          grey_(ink),
           size_{static_cast<std::int32_t>(std::lround(font.em() * font.stretch() * scale_x_ * 64)),
                 static_cast<std::int32_t>(std::lround(font.em() * scale_y_ * 64))} {}
 
@@ -112,9 +166,7 @@ class glyph_writer {
             const std::size_t first = static_cast<std::size_t>(y - top) * picture.width + (part.left - left);
             const std::uint8_t* const bytes = picture.bytes.data();
             switch (picture.kind) {
-                case glyph_kind::grey:
-                    for (int x = 0; x < width; ++x) lay_grey(row[x], bytes[first + x]);
-                    break;
+                case glyph_kind::grey: grey_.lay(row, bytes + first, width); break;
                 case glyph_kind::triple:
                     for (int x = 0; x < width; ++x) lay_triple(row[x], bytes + (first + x) * 3);
                     break;
@@ -126,14 +178,6 @@ class glyph_writer {
                     }
             }
         }
-    }
-
-    // Light text on a dark ground looks thinner than dark text on a light one. So partly covered pixels are
-    // covered a little more.
-    void lay_grey(std::uint32_t& pixel, std::uint32_t cover) const {
-        if (cover == 0) return;
-        cover += cover * (255 - cover) * thicker_ >> 16;
-        pixel = over(pixel, part_of(ink_, cover));
     }
 
     // Gives red, green and blue their own cover if the pixel below is opaque; otherwise all get the mean.
@@ -154,7 +198,8 @@ class glyph_writer {
 
     painter::state& on_;
     const double scale_x_, scale_y_;
-    const std::uint32_t ink_, thicker_;
+    const std::uint32_t ink_;
+    const grey_ink grey_;
     const glyph_size size_;
     const typeface* face_ = nullptr;
     std::shared_ptr<const strike> strike_;
