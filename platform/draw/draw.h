@@ -10,10 +10,3 @@
 #include "draw/picturelist.h"
 #include "draw/printjob.h"
 #include "draw/text.h"
-
-namespace draw {
-
-// Returns the name of a library without which nothing can be drawn, if it is missing; otherwise null.
-const char* missing_library();
-
-}  // namespace draw

@@ -7,7 +7,7 @@
 #include <tuple>
 
 #include "draw/fontanswers.h"
-#include "draw/fontconfig.h"
+#include "draw/libraries.h"
 #include "draw/scaledfont.h"
 #include "draw/shaping.h"
 #include "win/names.h"
@@ -46,22 +46,22 @@ font_answers& known_answers() {
 }
 
 FcPattern* ask_fontconfig(std::u16string_view family, const font_request& request) {
-    const auto& fc = fontconfig();
-    FcPattern* const wanted = fc.PatternCreate();
+    FcPattern* const wanted = FONTCONFIG(PatternCreate)();
     const auto name = [&](const char* text) {
-        fc.PatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(text));
+        FONTCONFIG(PatternAddString)(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(text));
     };
     if (!family.empty()) name(win::to_utf8(family).c_str());
     name(usual_family(request));
-    fc.PatternAddInteger(wanted, FC_WEIGHT, fc.WeightFromOpenType(request.weight ? request.weight : 400));
-    fc.PatternAddInteger(wanted, FC_SLANT, request.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-    fc.PatternAddDouble(wanted, FC_PIXEL_SIZE, std::abs(request.pixels));
-    fc.PatternAddBool(wanted, FC_OUTLINE, FcTrue);
-    fc.ConfigSubstitute(nullptr, wanted, FcMatchPattern);
-    fc.DefaultSubstitute(wanted);
+    const int weight = FONTCONFIG(WeightFromOpenType)(request.weight ? request.weight : 400);
+    FONTCONFIG(PatternAddInteger)(wanted, FC_WEIGHT, weight);
+    FONTCONFIG(PatternAddInteger)(wanted, FC_SLANT, request.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    FONTCONFIG(PatternAddDouble)(wanted, FC_PIXEL_SIZE, std::abs(request.pixels));
+    FONTCONFIG(PatternAddBool)(wanted, FC_OUTLINE, FcTrue);
+    FONTCONFIG(ConfigSubstitute)(nullptr, wanted, FcMatchPattern);
+    FONTCONFIG(DefaultSubstitute)(wanted);
     FcResult result{};
-    FcPattern* const found = fc.FontMatch(nullptr, wanted, &result);
-    fc.PatternDestroy(wanted);
+    FcPattern* const found = FONTCONFIG(FontMatch)(nullptr, wanted, &result);
+    FONTCONFIG(PatternDestroy)(wanted);
     return found;
 }
 
@@ -76,13 +76,13 @@ const typeface* match(std::u16string_view family, const font_request& request) {
     FcPattern* found = known_answers().find(question);
     const typeface* face = found ? typeface::of_pattern(found) : nullptr;
     if (!face) {
-        if (found) fontconfig().PatternDestroy(found);
+        if (found) FONTCONFIG(PatternDestroy)(found);
         found = ask_fontconfig(family, request);
         if (!found) return nullptr;
         known_answers().keep(question, found);
         face = typeface::of_pattern(found);
     }
-    fontconfig().PatternDestroy(found);
+    FONTCONFIG(PatternDestroy)(found);
     return face;
 }
 

@@ -12,7 +12,7 @@
 #include <functional>
 #include <memory>
 
-#include "draw/fontconfig.h"
+#include "draw/libraries.h"
 #include "win/replacement.h"
 
 namespace draw {
@@ -37,7 +37,7 @@ struct state {
 
 // Uses ctime, which can't be set back: installing a package sets mtime to an old time.
 state state_of(const std::vector<std::string>& paths) {
-    std::string all = std::to_string(fontconfig().GetVersion());
+    std::string all = std::to_string(FONTCONFIG(GetVersion)());
     for (const char* const name : environment) all += '\n' + value_of(name);
     std::int64_t latest = 0;
     for (const std::string& path : paths) {
@@ -53,10 +53,10 @@ state state_of(const std::vector<std::string>& paths) {
 std::vector<std::string> paths_read() {
     std::vector<std::string> paths;
     for (FcStrList* const list :
-         {fontconfig().ConfigGetConfigFiles(nullptr), fontconfig().ConfigGetFontDirs(nullptr)}) {
-        while (const FcChar8* const path = fontconfig().StrListNext(list))
+         {FONTCONFIG(ConfigGetConfigFiles)(nullptr), FONTCONFIG(ConfigGetFontDirs)(nullptr)}) {
+        while (const FcChar8* const path = FONTCONFIG(StrListNext)(list))
             paths.emplace_back(reinterpret_cast<const char*>(path));
-        fontconfig().StrListDone(list);
+        FONTCONFIG(StrListDone)(list);
     }
     // The user's own settings count even if they don't exist yet.
     const std::string home = value_of("HOME"), own = value_of("XDG_CONFIG_HOME"),
@@ -70,18 +70,17 @@ std::vector<std::string> paths_read() {
 // Returns the properties that drawing needs, as text. It is empty for a font with a matrix, whose fractions
 // would be written with the language's decimal sign; fontconfig is then asked each time.
 std::string text_of(FcPattern* pattern) {
-    const auto& fc = fontconfig();
     FcMatrix* matrix = nullptr;
-    if (fc.PatternGetMatrix(pattern, FC_MATRIX, 0, &matrix) == FcResultMatch) return {};
-    const std::unique_ptr<FcObjectSet, decltype(fc.ObjectSetDestroy)> wanted(fc.ObjectSetCreate(),
-                                                                             fc.ObjectSetDestroy);
+    if (FONTCONFIG(PatternGetMatrix)(pattern, FC_MATRIX, 0, &matrix) == FcResultMatch) return {};
+    const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> wanted(FONTCONFIG(ObjectSetCreate)(),
+                                                                             FONTCONFIG(ObjectSetDestroy));
     for (const char* const name :
          {FC_FAMILY, FC_FILE, FC_INDEX, FC_ANTIALIAS, FC_HINTING, FC_HINT_STYLE, FC_AUTOHINT, FC_RGBA,
           FC_LCD_FILTER, FC_EMBEDDED_BITMAP, FC_EMBOLDEN, FC_FONT_VARIATIONS})
-        fc.ObjectSetAdd(wanted.get(), name);
-    const std::unique_ptr<FcPattern, decltype(fc.PatternDestroy)> part(
-        fc.PatternFilter(pattern, wanted.get()), fc.PatternDestroy);
-    const std::unique_ptr<FcChar8, decltype(&std::free)> text(fc.NameUnparse(part.get()), std::free);
+        FONTCONFIG(ObjectSetAdd)(wanted.get(), name);
+    const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> part(
+        FONTCONFIG(PatternFilter)(pattern, wanted.get()), FONTCONFIG(PatternDestroy));
+    const std::unique_ptr<FcChar8, decltype(&std::free)> text(FONTCONFIG(NameUnparse)(part.get()), std::free);
     return text ? reinterpret_cast<const char*>(text.get()) : "";
 }
 
@@ -109,7 +108,7 @@ bool font_answers::read() {
 
 FcPattern* font_answers::find(const std::string& question) {
     if (const auto known = answers_.find(question); known != answers_.end())
-        return fontconfig().NameParse(reinterpret_cast<const FcChar8*>(known->second.c_str()));
+        return FONTCONFIG(NameParse)(reinterpret_cast<const FcChar8*>(known->second.c_str()));
     return nullptr;
 }
 

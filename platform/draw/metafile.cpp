@@ -1,12 +1,14 @@
 #include "draw/metafile.h"
 
+#include <emf2svg.h>
+
 #include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <memory>
 
-#include "draw/emf2svg.h"
 #include "draw/filenumbers.h"
+#include "draw/libraries.h"
 
 namespace draw {
 

@@ -60,18 +60,7 @@ painter::scope::~scope() {
     if (painter_) painter_->state_->leave();
 }
 
-painter::scope painter::clip(const rectangle& area) {
-    state& s = *state_;
-    s.enter();
-    if (s.by_cairo()) {
-        cairo_t* const c = s.context();
-        cairo().rectangle(c, area.left, area.top, std::max(area.width(), 0), std::max(area.height(), 0));
-        cairo().clip(c);
-    } else {
-        s.levels.back().clip = s.now().clip & s.device(area);
-    }
-    return scope(this);
-}
+painter::scope painter::clip(const rectangle& area) { return clip(region(area)); }
 
 painter::scope painter::clip(const region& area) {
     state& s = *state_;
@@ -79,8 +68,8 @@ painter::scope painter::clip(const region& area) {
     if (s.by_cairo()) {
         cairo_t* const c = s.context();
         for (const rectangle& part : area.parts())
-            cairo().rectangle(c, part.left, part.top, part.width(), part.height());
-        cairo().clip(c);
+            CAIRO(rectangle)(c, part.left, part.top, part.width(), part.height());
+        CAIRO(clip)(c);
         return scope(this);
     }
     region parts;
@@ -96,7 +85,7 @@ painter::scope painter::move_origin(point by) {
     state& s = *state_;
     s.enter();
     if (s.by_cairo()) {
-        cairo().translate(s.context(), by.x, by.y);
+        CAIRO(translate)(s.context(), by.x, by.y);
     } else {
         s.levels.back().x += by.x * s.now().scale_x;
         s.levels.back().y += by.y * s.now().scale_y;
@@ -108,7 +97,7 @@ painter::scope painter::scale(double x, double y) {
     state& s = *state_;
     s.enter();
     if (x > 0 && y > 0) {
-        if (s.by_cairo()) cairo().scale(s.context(), x, y);
+        if (s.by_cairo()) CAIRO(scale)(s.context(), x, y);
         s.levels.back().scale_x *= x;
         s.levels.back().scale_y *= y;
         if (s.paper) s.levels.back().dot /= y;
@@ -121,15 +110,15 @@ painter::scope painter::turn(double degrees) {
     if (!s.by_cairo()) {
         cairo_t* const c = s.context();
         cairo_matrix_t axes;
-        cairo().matrix_init(&axes, s.now().scale_x, 0, 0, s.now().scale_y, s.now().x, s.now().y);
-        cairo().set_matrix(c, &axes);
+        CAIRO(matrix_init)(&axes, s.now().scale_x, 0, 0, s.now().scale_y, s.now().x, s.now().y);
+        CAIRO(set_matrix)(c, &axes);
         s.enter();
         s.levels.back().by_cairo = true;
-        cairo().save(c);
+        CAIRO(save)(c);
     } else {
         s.enter();
     }
-    cairo().rotate(s.context(), degrees * degree);
+    CAIRO(rotate)(s.context(), degrees * degree);
     return scope(this);
 }
 
@@ -139,7 +128,7 @@ painter::scope painter::fade(int transparency) {
     if (transparency <= 0) return scope(this);
     s.levels.back().faded = (100 - std::min(transparency, 100)) * 255 / 100;
     if (s.by_cairo())
-        cairo().push_group(s.context());
+        CAIRO(push_group)(s.context());
     else
         s.begin_layer();
     return scope(this);
@@ -149,7 +138,7 @@ rectangle painter::clipped() const {
     state& s = *state_;
     if (s.by_cairo()) {
         double left, top, right, bottom;
-        cairo().clip_extents(s.context(), &left, &top, &right, &bottom);
+        CAIRO(clip_extents)(s.context(), &left, &top, &right, &bottom);
         return {static_cast<int>(std::floor(left)), static_cast<int>(std::floor(top)),
                 static_cast<int>(std::ceil(right)), static_cast<int>(std::ceil(bottom))};
     }
@@ -174,8 +163,8 @@ void painter::fill(const rectangle& area, const brush& with) {
     if (!s.by_cairo()) return s.fill_device(s.device(area), s.source_of(with));
     cairo_t* const c = s.context();
     s.set_source(c, with);
-    cairo().rectangle(c, area.left, area.top, area.width(), area.height());
-    cairo().fill(c);
+    CAIRO(rectangle)(c, area.left, area.top, area.width(), area.height());
+    CAIRO(fill)(c);
 }
 
 void painter::invert(const rectangle& area) {
@@ -183,12 +172,12 @@ void painter::invert(const rectangle& area) {
     state& s = *state_;
     if (s.by_cairo()) {
         cairo_t* const c = s.context();
-        cairo().save(c);
-        cairo().set_operator(c, CAIRO_OPERATOR_DIFFERENCE);
-        cairo().set_source_rgba(c, 1, 1, 1, 1);
-        cairo().rectangle(c, area.left, area.top, area.width(), area.height());
-        cairo().fill(c);
-        cairo().restore(c);
+        CAIRO(save)(c);
+        CAIRO(set_operator)(c, CAIRO_OPERATOR_DIFFERENCE);
+        CAIRO(set_source_rgba)(c, 1, 1, 1, 1);
+        CAIRO(rectangle)(c, area.left, area.top, area.width(), area.height());
+        CAIRO(fill)(c);
+        CAIRO(restore)(c);
         return;
     }
     s.visible(s.device(area), [&](const rectangle& part) {

@@ -11,8 +11,8 @@
 namespace draw {
 
 layer::~layer() {
-    if (context) cairo().destroy(context);
-    if (surface) cairo().surface_destroy(surface);
+    if (context) CAIRO(destroy)(context);
+    if (surface) CAIRO(surface_destroy)(surface);
 }
 
 void layer::swap(layer& other) noexcept {
@@ -35,28 +35,28 @@ int painter::state::thickness(double width) const {
 cairo_t* painter::state::context() {
     layer& on = target();
     if (!on.context) {
-        on.surface = cairo().image_surface_create_for_data(reinterpret_cast<unsigned char*>(on.pixels),
-                                                           CAIRO_FORMAT_ARGB32, on.area.width(),
-                                                           on.area.height(), on.stride * 4);
-        cairo().surface_set_device_offset(on.surface, -on.area.left, -on.area.top);
-        on.context = cairo().create(on.surface);
+        on.surface = CAIRO(image_surface_create_for_data)(reinterpret_cast<unsigned char*>(on.pixels),
+                                                          CAIRO_FORMAT_ARGB32, on.area.width(),
+                                                          on.area.height(), on.stride * 4);
+        CAIRO(surface_set_device_offset)(on.surface, -on.area.left, -on.area.top);
+        on.context = CAIRO(create)(on.surface);
     }
     cairo_t* const c = on.context;
     if (by_cairo()) return c;
-    cairo().identity_matrix(c);
-    cairo().reset_clip(c);
-    if (now().clip.empty()) cairo().rectangle(c, 0, 0, 0, 0);
+    CAIRO(identity_matrix)(c);
+    CAIRO(reset_clip)(c);
+    if (now().clip.empty()) CAIRO(rectangle)(c, 0, 0, 0, 0);
     visible(now().clip, [c](const rectangle& part) {
-        cairo().rectangle(c, part.left, part.top, part.width(), part.height());
+        CAIRO(rectangle)(c, part.left, part.top, part.width(), part.height());
     });
-    cairo().clip(c);
+    CAIRO(clip)(c);
     return c;
 }
 
 void painter::state::enter() {
     levels.push_back(now());
     levels.back().faded = whole;
-    if (by_cairo()) cairo().save(context());
+    if (by_cairo()) CAIRO(save)(context());
 }
 
 void painter::state::leave() {
@@ -64,10 +64,10 @@ void painter::state::leave() {
     if (by_cairo()) {
         cairo_t* const c = context();
         if (share != whole) {
-            cairo().pop_group_to_source(c);
-            cairo().paint_with_alpha(c, share / 255.0);
+            CAIRO(pop_group_to_source)(c);
+            CAIRO(paint_with_alpha)(c, share / 255.0);
         }
-        cairo().restore(c);
+        CAIRO(restore)(c);
     } else if (share != whole) {
         end_layer(share);
     }
@@ -169,8 +169,8 @@ fill_source painter::state::source_of(const brush& with) const {
 void painter::state::set_source(cairo_t* c, const brush& with) {
     if (!with.tile && with.lines == hatch::none) {
         const colour& ink = with.ink;
-        return cairo().set_source_rgba(c, ink.red / 255.0, ink.green / 255.0, ink.blue / 255.0,
-                                       ink.alpha / 255.0);
+        return CAIRO(set_source_rgba)(c, ink.red / 255.0, ink.green / 255.0, ink.blue / 255.0,
+                                      ink.alpha / 255.0);
     }
     fill_source source;
     double finer = 1;  // pixels of the tile for each unit
@@ -189,23 +189,23 @@ void painter::state::set_source(cairo_t* c, const brush& with) {
         finer = fine / now().dot;
     }
     cairo_surface_t* const tile = surface_of(source.tile, {source.width, source.height});
-    cairo().set_source_surface(c, tile, 0, 0);
-    cairo().surface_destroy(tile);
-    cairo_pattern_t* const pattern = cairo().get_source(c);
+    CAIRO(set_source_surface)(c, tile, 0, 0);
+    CAIRO(surface_destroy)(tile);
+    cairo_pattern_t* const pattern = CAIRO(get_source)(c);
     cairo_matrix_t to_tile;
-    cairo().matrix_init(&to_tile, finer, 0, 0, finer, -source.from.x, -source.from.y);
-    cairo().pattern_set_matrix(pattern, &to_tile);
-    cairo().pattern_set_extend(pattern, CAIRO_EXTEND_REPEAT);
+    CAIRO(matrix_init)(&to_tile, finer, 0, 0, finer, -source.from.x, -source.from.y);
+    CAIRO(pattern_set_matrix)(pattern, &to_tile);
+    CAIRO(pattern_set_extend)(pattern, CAIRO_EXTEND_REPEAT);
 }
 
 cairo_surface_t* surface_of(std::span<const std::uint32_t> pixels, size area) {
-    cairo_surface_t* const made = cairo().image_surface_create(CAIRO_FORMAT_ARGB32, area.width, area.height);
-    if (cairo().surface_status(made) != CAIRO_STATUS_SUCCESS) return made;
-    unsigned char* row = cairo().image_surface_get_data(made);
-    const int stride = cairo().image_surface_get_stride(made);
+    cairo_surface_t* const made = CAIRO(image_surface_create)(CAIRO_FORMAT_ARGB32, area.width, area.height);
+    if (CAIRO(surface_status)(made) != CAIRO_STATUS_SUCCESS) return made;
+    unsigned char* row = CAIRO(image_surface_get_data)(made);
+    const int stride = CAIRO(image_surface_get_stride)(made);
     for (int y = 0; y < area.height; ++y, row += stride)
         std::memcpy(row, &pixels[static_cast<std::size_t>(y) * area.width], area.width * std::size_t{4});
-    cairo().surface_mark_dirty(made);
+    CAIRO(surface_mark_dirty)(made);
     return made;
 }
 

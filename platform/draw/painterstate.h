@@ -8,13 +8,15 @@
 // "Device" positions are pixels of the canvas, or points of a page.
 #pragma once
 
+#include <cairo.h>
+
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <memory>
 #include <vector>
 
-#include "draw/cairo.h"
+#include "draw/libraries.h"
 #include "draw/painter.h"
 
 namespace draw {

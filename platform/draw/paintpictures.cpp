@@ -83,8 +83,8 @@ void name_by_content(cairo_surface_t* surface, const pixel_block& block) {
     const std::string name = std::to_string(std::hash<std::string_view>()(bytes)) + ' ' +
                              std::to_string(block.area.width) + ' ' + std::to_string(bytes.size());
     auto* const copy = reinterpret_cast<unsigned char*>(strdup(name.c_str()));
-    if (copy && cairo().surface_set_mime_data(surface, CAIRO_MIME_TYPE_UNIQUE_ID, copy, name.size(),
-                                              std::free, copy) != CAIRO_STATUS_SUCCESS)
+    if (copy && CAIRO(surface_set_mime_data)(surface, CAIRO_MIME_TYPE_UNIQUE_ID, copy, name.size(), std::free,
+                                             copy) != CAIRO_STATUS_SUCCESS)
         std::free(copy);
 }
 
@@ -93,7 +93,7 @@ void give_file(cairo_surface_t* surface, const picture::file& photograph) {
     auto* const held = new picture::file(photograph);
     const auto free = [](void* its) { delete static_cast<picture::file*>(its); };
     const auto* const bytes = reinterpret_cast<const unsigned char*>(photograph->data());
-    if (cairo().surface_set_mime_data(surface, CAIRO_MIME_TYPE_JPEG, bytes, photograph->size(), free, held) !=
+    if (CAIRO(surface_set_mime_data)(surface, CAIRO_MIME_TYPE_JPEG, bytes, photograph->size(), free, held) !=
         CAIRO_STATUS_SUCCESS)
         free(held);
 }
@@ -109,34 +109,33 @@ pixel_block stored_in_file(const pixel_block& upright, const turning& how) {
 }
 
 void turn(cairo_t* c, const turning& how, size upright) {
+    const int left = how.across_by_x + how.across_by_y < 0 ? upright.width : 0,
+              top = how.down_by_x + how.down_by_y < 0 ? upright.height : 0;
     cairo_matrix_t by;
-    cairo().matrix_init(&by, how.across_by_x, how.down_by_x, how.across_by_y, how.down_by_y,
-                        how.across_by_x + how.across_by_y < 0 ? upright.width : 0,
-                        how.down_by_x + how.down_by_y < 0 ? upright.height : 0);
-    cairo().transform(c, &by);
+    CAIRO(matrix_init)(&by, how.across_by_x, how.down_by_x, how.across_by_y, how.down_by_y, left, top);
+    CAIRO(transform)(c, &by);
 }
 
 void fill_with(painter::state& s, const pixel_block& block) {
     cairo_t* const c = s.context();
-    const auto& library = cairo();
     cairo_surface_t* const pixels = surface_of(block.pixels, block.area);
     if (s.paper) name_by_content(pixels, block);
     if (s.paper && block.photograph) give_file(pixels, block.photograph);
-    library.set_source_surface(c, pixels, 0, 0);
-    library.surface_destroy(pixels);
+    CAIRO(set_source_surface)(c, pixels, 0, 0);
+    CAIRO(surface_destroy)(pixels);
     // Without this the edges of scaled pictures fade. A PDF would store another picture for it.
-    if (!s.paper) library.pattern_set_extend(library.get_source(c), CAIRO_EXTEND_PAD);
-    library.rectangle(c, 0, 0, block.area.width, block.area.height);
-    library.fill(c);
+    if (!s.paper) CAIRO(pattern_set_extend)(CAIRO(get_source)(c), CAIRO_EXTEND_PAD);
+    CAIRO(rectangle)(c, 0, 0, block.area.width, block.area.height);
+    CAIRO(fill)(c);
 }
 
 void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& to) {
     cairo_t* const c = s.context();
-    const auto& library = cairo();
-    library.save(c);
-    library.translate(c, to.left, to.top);
-    library.scale(c, static_cast<double>(to.width()) / block.area.width,
-                  static_cast<double>(to.height()) / block.area.height);
+    CAIRO(save)(c);
+    CAIRO(translate)(c, to.left, to.top);
+    const double across = static_cast<double>(to.width()) / block.area.width,
+                 down = static_cast<double>(to.height()) / block.area.height;
+    CAIRO(scale)(c, across, down);
     const turning how = s.paper && block.photograph ? turning_of(*block.photograph) : turning();
     if (how.moves()) {
         turn(c, how, block.area);
@@ -144,7 +143,7 @@ void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& 
     } else {
         fill_with(s, block);
     }
-    library.restore(c);
+    CAIRO(restore)(c);
 }
 
 // Which old pixels a new one covers, and the weight of each.
@@ -272,12 +271,12 @@ void painter::fill_where(const picture& mask, bool black_parts, point at, const 
         cairo_t* const c = s.context();
         cairo_surface_t* const surface = surface_of(cover, area);
         s.set_source(c, with);
-        cairo().save(c);
-        cairo().translate(c, at.x, at.y);
-        cairo().scale(c, s.now().dot, s.now().dot);
-        cairo().mask_surface(c, surface, 0, 0);
-        cairo().restore(c);
-        cairo().surface_destroy(surface);
+        CAIRO(save)(c);
+        CAIRO(translate)(c, at.x, at.y);
+        CAIRO(scale)(c, s.now().dot, s.now().dot);
+        CAIRO(mask_surface)(c, surface, 0, 0);
+        CAIRO(restore)(c);
+        CAIRO(surface_destroy)(surface);
         return;
     }
     const fill_source source = s.source_of(with);

@@ -1,5 +1,6 @@
 // Draws text. On pixels, glyphs are copied from strikes, where each is drawn once for a size; on paper, and
 // where text is turned, cairo draws it.
+#include <cairo-ft.h>
 #include <emmintrin.h>
 
 #include <cmath>
@@ -7,7 +8,6 @@
 #include <mutex>
 #include <unordered_map>
 
-#include "draw/fontconfig.h"
 #include "draw/painterstate.h"
 #include "draw/pixels.h"
 #include "draw/shaping.h"
@@ -214,7 +214,7 @@ cairo_font_face_t* cairo_face_of(const typeface& face) {
     static made_faces& made = *new made_faces;
     const std::scoped_lock guard(made.lock);
     cairo_font_face_t*& found = made.all[&face];
-    if (!found) found = cairo().ft_font_face_create_for_pattern(face.pattern());
+    if (!found) found = CAIRO(ft_font_face_create_for_pattern)(face.pattern());
     return found;
 }
 
@@ -224,25 +224,25 @@ cairo_font_face_t* cairo_face_of(const typeface& face) {
 class cairo_writer {
   public:
     cairo_writer(cairo_t* on, const scaled_font& font, bool paper) : on_(on), paper_(paper) {
-        cairo_font_options_t* const options = cairo().font_options_create();
-        cairo().font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
-        cairo().font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
-        cairo().set_font_options(on, options);
-        cairo().font_options_destroy(options);
+        cairo_font_options_t* const options = CAIRO(font_options_create)();
+        CAIRO(font_options_set_hint_style)(options, CAIRO_HINT_STYLE_NONE);
+        CAIRO(font_options_set_hint_metrics)(options, CAIRO_HINT_METRICS_OFF);
+        CAIRO(set_font_options)(on, options);
+        CAIRO(font_options_destroy)(options);
         cairo_matrix_t size;
-        cairo().matrix_init(&size, font.em() * font.stretch(), 0, 0, font.em(), 0, 0);
-        cairo().set_font_matrix(on, &size);
+        CAIRO(matrix_init)(&size, font.em() * font.stretch(), 0, 0, font.em(), 0, 0);
+        CAIRO(set_font_matrix)(on, &size);
     }
     ~cairo_writer() { flush(); }
 
     void glyph(const typeface& face, std::uint32_t glyph, double x, double y) {
         double device_x = x, device_y = y;
-        cairo().user_to_device(on_, &device_x, &device_y);
+        CAIRO(user_to_device)(on_, &device_x, &device_y);
         if (is_far_away(device_x, device_y)) return;
         if (&face != face_) {
             flush();
             face_ = &face;
-            cairo().set_font_face(on_, cairo_face_of(face));
+            CAIRO(set_font_face)(on_, cairo_face_of(face));
         }
         glyphs_.push_back({glyph, x, y});
     }
@@ -252,10 +252,10 @@ class cairo_writer {
         if (glyphs_.empty()) return;
         const auto count = static_cast<int>(glyphs_.size());
         if (paper_ || !face_->has_plain_outlines()) {
-            cairo().show_glyphs(on_, glyphs_.data(), count);
+            CAIRO(show_glyphs)(on_, glyphs_.data(), count);
         } else {
-            cairo().glyph_path(on_, glyphs_.data(), count);
-            cairo().fill(on_);
+            CAIRO(glyph_path)(on_, glyphs_.data(), count);
+            CAIRO(fill)(on_);
         }
         glyphs_.clear();
     }
@@ -293,8 +293,8 @@ void painter::write(const rectangle& area, std::u16string_view text, const font&
     const auto line = [&](double left, double right, double top) {
         if (s.by_cairo()) {
             s.set_source(s.context(), ink);
-            cairo().rectangle(s.context(), left, top, right - left, line_height);
-            cairo().fill(s.context());
+            CAIRO(rectangle)(s.context(), left, top, right - left, line_height);
+            CAIRO(fill)(s.context());
             return;
         }
         const int y = s.device_y(top);

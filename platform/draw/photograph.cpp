@@ -1,11 +1,13 @@
 #include "draw/photograph.h"
 
+#include <gdk-pixbuf/gdk-pixbuf.h>
+
 #include <span>
 #include <string_view>
 
 #include "draw/jpeg.h"
+#include "draw/libraries.h"
 #include "draw/picture.h"
-#include "draw/pixbuf.h"
 
 namespace draw {
 
@@ -45,7 +47,7 @@ std::string encode_picture(const picture& from, const char* format) {
     std::string file;
     if (save(pixels, &bytes, &length, format, names, values, nullptr)) file.assign(bytes, length);
     free(bytes);
-    pixbuf().unref(pixels);
+    LATE_CALL(pixbuf_library(), g_object_unref)(pixels);
     return file;
 }
 

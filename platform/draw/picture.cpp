@@ -8,7 +8,6 @@
 #include <tuple>
 #include <utility>
 
-#include "draw/cairo.h"
 #include "draw/painterstate.h"
 
 namespace draw {
@@ -113,8 +112,8 @@ std::vector<std::byte> write_picture(const picture& from, int frame) {
     };
     if (from.area().empty()) return file;
     cairo_surface_t* const pixels = surface_of(from.pixels(frame), from.area());
-    if (cairo().surface_write_to_png_stream(pixels, append, &file) != CAIRO_STATUS_SUCCESS) file.clear();
-    cairo().surface_destroy(pixels);
+    if (CAIRO(surface_write_to_png_stream)(pixels, append, &file) != CAIRO_STATUS_SUCCESS) file.clear();
+    CAIRO(surface_destroy)(pixels);
     return file;
 }
 

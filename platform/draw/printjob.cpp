@@ -1,5 +1,6 @@
 #include "draw/printjob.h"
 
+#include <cairo-pdf.h>
 #include <fcntl.h>
 #include <langinfo.h>
 #include <locale.h>
@@ -8,7 +9,6 @@
 #include <cmath>
 #include <optional>
 
-#include "draw/draw.h"
 #include "draw/painterstate.h"
 #include "draw/printqueue.h"
 #include "win/replacement.h"
@@ -83,7 +83,7 @@ struct print_job::state {
 
     ~state() {
         page.reset();
-        if (surface) cairo().surface_destroy(surface);
+        if (surface) CAIRO(surface_destroy)(surface);
         if (pages) std::fclose(pages);
         if (raw) std::fclose(raw);
     }
@@ -108,8 +108,8 @@ struct print_job::state {
     // Also asks the file for errors, since cairo does not report all of them.
     bool finish_pages() {
         page.reset();
-        cairo().surface_finish(surface);
-        return cairo().surface_status(surface) == CAIRO_STATUS_SUCCESS && std::fflush(pages) == 0 &&
+        CAIRO(surface_finish)(surface);
+        return CAIRO(surface_status)(surface) == CAIRO_STATUS_SUCCESS && std::fflush(pages) == 0 &&
                !std::ferror(pages);
     }
 
@@ -123,7 +123,7 @@ print_job::print_job(std::unique_ptr<state> made) : state_(std::move(made)) {}
 print_job::~print_job() = default;
 
 std::unique_ptr<print_job> print_job::open(std::u16string_view title, const print_settings& settings) {
-    if (missing_library() || settings.units <= 0) return nullptr;
+    if (!can_draw() || settings.units <= 0) return nullptr;
     auto made = std::make_unique<state>();
     made->settings = settings;
     made->title = win::to_utf8(title);
@@ -136,10 +136,10 @@ std::unique_ptr<print_job> print_job::open(std::u16string_view title, const prin
     if (settings.landscape)
         sheet = {sheet.name, {}, sheet.height, sheet.width, sheet.bottom, sheet.left, sheet.top, sheet.right};
     if (!made->open_file()) return nullptr;
-    made->surface = cairo().pdf_surface_create_for_stream(
+    made->surface = CAIRO(pdf_surface_create_for_stream)(
         write_part, made->pages, sheet.width * points / hundredths, sheet.height * points / hundredths);
     if (!made->title.empty())
-        cairo().pdf_surface_set_metadata(made->surface, CAIRO_PDF_METADATA_TITLE, made->title.c_str());
+        CAIRO(pdf_surface_set_metadata)(made->surface, CAIRO_PDF_METADATA_TITLE, made->title.c_str());
     return std::unique_ptr<print_job>(new print_job(std::move(made)));
 }
 
@@ -164,8 +164,8 @@ painter& print_job::page() {
     state& s = *state_;
     if (!s.page) {
         layer paper;
-        paper.context = cairo().create(s.surface);
-        cairo().scale(paper.context, points / s.settings.units, points / s.settings.units);
+        paper.context = CAIRO(create)(s.surface);
+        CAIRO(scale)(paper.context, points / s.settings.units, points / s.settings.units);
         auto first = std::make_unique<painter::state>();
         first->layers.push_back(std::move(paper));
         first->paper = true;
@@ -179,7 +179,7 @@ painter& print_job::page() {
 
 void print_job::next_page() {
     if (!state_) return;
-    cairo().show_page(page().state_->context());
+    CAIRO(show_page)(page().state_->context());
     state_->page.reset();
     ++state_->number;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "draw/libraries.h"
 #include "win/utf8.h"
 
 namespace draw {
@@ -9,7 +10,7 @@ namespace draw {
 namespace {
 
 std::u16string option_of(const cups_dest_t& printer, const char* name) {
-    const char* const value = cups().GetOption(name, printer.num_options, printer.options);
+    const char* const value = CUPS(cupsGetOption)(name, printer.num_options, printer.options);
     return value ? win::from_utf8(value) : std::u16string();
 }
 
@@ -22,14 +23,13 @@ paper paper_of(const cups_size_t& from) {
 print_service::print_service() {
     constexpr int patience = 3;  // seconds
     if (!cups_library()) return;
-    const auto& c = cups();
-    connection_ =
-        c.connect(c.Server(), c.port(), nullptr, AF_UNSPEC, c.Encryption(), 1, patience * 1000, nullptr);
-    if (connection_) c.set_timeout(connection_, patience, nullptr, nullptr);
+    connection_ = CUPS(httpConnect2)(CUPS(cupsServer)(), CUPS(ippPort)(), nullptr, AF_UNSPEC,
+                                     CUPS(cupsEncryption)(), 1, patience * 1000, nullptr);
+    if (connection_) CUPS(httpSetTimeout)(connection_, patience, nullptr, nullptr);
 }
 
 print_service::~print_service() {
-    if (connection_) cups().close(connection_);
+    if (connection_) CUPS(httpClose)(connection_);
 }
 
 std::vector<printer> find_printers() {
@@ -37,7 +37,7 @@ std::vector<printer> find_printers() {
     const print_service service;
     if (!service) return found;
     cups_dest_t* printers = nullptr;
-    const int count = cups().GetDests2(service, &printers);
+    const int count = CUPS(cupsGetDests2)(service, &printers);
     for (int i = 0; i < count; ++i) {
         const cups_dest_t& one = printers[i];
         std::string name = one.name;
@@ -45,7 +45,7 @@ std::vector<printer> find_printers() {
         found.push_back({win::from_utf8(name), option_of(one, "printer-info"),
                          option_of(one, "printer-location"), one.is_default != 0});
     }
-    cups().FreeDests(count, printers);
+    CUPS(cupsFreeDests)(count, printers);
     return found;
 }
 
@@ -61,47 +61,46 @@ print_queue::print_queue(std::u16string_view wanted) {
         instance = name.substr(slash + 1);
         name.resize(slash);
     }
-    printer_ = cups().GetNamedDest(service_, name.empty() ? nullptr : name.c_str(),
-                                   instance.empty() ? nullptr : instance.c_str());
-    if (printer_) info_ = cups().CopyDestInfo(service_, printer_);
+    printer_ = CUPS(cupsGetNamedDest)(service_, name.empty() ? nullptr : name.c_str(),
+                                      instance.empty() ? nullptr : instance.c_str());
+    if (printer_) info_ = CUPS(cupsCopyDestInfo)(service_, printer_);
 }
 
 print_queue::~print_queue() {
-    if (info_) cups().FreeDestInfo(info_);
-    if (printer_) cups().FreeDests(1, printer_);
+    if (info_) CUPS(cupsFreeDestInfo)(info_);
+    if (printer_) CUPS(cupsFreeDests)(1, printer_);
 }
 
 paper print_queue::usual_paper() const {
     cups_size_t size{};
-    if (!info_ || !cups().GetDestMediaDefault(service_, printer_, info_, 0, &size)) return {};
+    if (!info_ || !CUPS(cupsGetDestMediaDefault)(service_, printer_, info_, 0, &size)) return {};
     return paper_of(size);
 }
 
 paper print_queue::named_paper(const std::string& name) const {
     cups_size_t size{};
-    if (!info_ || !cups().GetDestMediaByName(service_, printer_, info_, name.c_str(), 0, &size)) return {};
+    if (!info_ || !CUPS(cupsGetDestMediaByName)(service_, printer_, info_, name.c_str(), 0, &size)) return {};
     return paper_of(size);
 }
 
 std::vector<std::string> print_queue::choices(const char* option) const {
     std::vector<std::string> found;
-    ipp_attribute_t* const values = cups().FindDestSupported(service_, printer_, info_, option);
-    const int count = values ? cups().count(values) : 0;
+    ipp_attribute_t* const values = CUPS(cupsFindDestSupported)(service_, printer_, info_, option);
+    const int count = values ? CUPS(ippGetCount)(values) : 0;
     for (int i = 0; i < count; ++i)
-        if (const char* const value = cups().string(values, i, nullptr)) found.emplace_back(value);
+        if (const char* const value = CUPS(ippGetString)(values, i, nullptr)) found.emplace_back(value);
     return found;
 }
 
 printer_features print_queue::features() const {
     printer_features all;
     if (!info_) return all;
-    const auto& c = cups();
-    const int count = c.GetDestMediaCount(service_, printer_, info_, 0);
+    const int count = CUPS(cupsGetDestMediaCount)(service_, printer_, info_, 0);
     for (int i = 0; i < count; ++i) {
         cups_size_t size{};
-        if (!c.GetDestMediaByIndex(service_, printer_, info_, i, 0, &size)) continue;
+        if (!CUPS(cupsGetDestMediaByIndex)(service_, printer_, info_, i, 0, &size)) continue;
         paper one = paper_of(size);
-        const char* const text = c.LocalizeDestMedia(service_, printer_, info_, 0, &size);
+        const char* const text = CUPS(cupsLocalizeDestMedia)(service_, printer_, info_, 0, &size);
         one.text = win::from_utf8(text ? text : one.name);
         all.papers.push_back(std::move(one));
     }
@@ -141,7 +140,7 @@ class job_options {
         if (wanted.both == print_sides::long_edge) add(CUPS_SIDES, CUPS_SIDES_TWO_SIDED_PORTRAIT);
         if (wanted.both == print_sides::short_edge) add(CUPS_SIDES, CUPS_SIDES_TWO_SIDED_LANDSCAPE);
     }
-    ~job_options() { cups().FreeOptions(count, all); }
+    ~job_options() { CUPS(cupsFreeOptions)(count, all); }
     job_options(const job_options&) = delete;
 
     int count = 0;
@@ -149,7 +148,7 @@ class job_options {
 
   private:
     void add(const char* name, const std::string& value) {
-        count = cups().AddOption(name, value.c_str(), count, &all);
+        count = CUPS(cupsAddOption)(name, value.c_str(), count, &all);
     }
 };
 
@@ -158,26 +157,25 @@ class job_options {
 bool print_queue::print(const std::string& title, const print_settings& wanted,
                         const std::vector<document>& documents) const {
     if (!info_) return false;
-    const auto& c = cups();
     const job_options options(wanted);
     int job = 0;
-    if (c.CreateDestJob(service_, printer_, info_, &job, title.c_str(), options.count, options.all) >
+    if (CUPS(cupsCreateDestJob)(service_, printer_, info_, &job, title.c_str(), options.count, options.all) >
         IPP_STATUS_OK_CONFLICTING)
         return false;
     bool sent = true;
     for (const document& one : documents) {
         const bool last = &one == &documents.back();
-        sent = c.StartDestDocument(service_, printer_, info_, job, title.c_str(), one.format, options.count,
-                                   options.all, last) == HTTP_STATUS_CONTINUE;
+        sent = CUPS(cupsStartDestDocument)(service_, printer_, info_, job, title.c_str(), one.format,
+                                           options.count, options.all, last) == HTTP_STATUS_CONTINUE;
         std::rewind(one.bytes);
         char part[65536];
         for (std::size_t length; sent && (length = std::fread(part, 1, sizeof part, one.bytes)) > 0;)
-            sent = c.WriteRequestData(service_, part, length) == HTTP_STATUS_CONTINUE;
+            sent = CUPS(cupsWriteRequestData)(service_, part, length) == HTTP_STATUS_CONTINUE;
         sent = sent && !std::ferror(one.bytes) &&
-               c.FinishDestDocument(service_, printer_, info_) <= IPP_STATUS_OK_CONFLICTING;
+               CUPS(cupsFinishDestDocument)(service_, printer_, info_) <= IPP_STATUS_OK_CONFLICTING;
         if (!sent) break;
     }
-    if (!sent) c.CancelDestJob(service_, printer_, job);
+    if (!sent) CUPS(cupsCancelDestJob)(service_, printer_, job);
     return sent;
 }
 

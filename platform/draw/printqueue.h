@@ -1,12 +1,13 @@
 // The connection to one printer, during a job or a question.
 #pragma once
 
+#include <cups/cups.h>
+
 #include <cstdio>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "draw/cups.h"
 #include "draw/printjob.h"
 
 namespace draw {

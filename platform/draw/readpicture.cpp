@@ -1,6 +1,8 @@
 // Reads pictures from files, databases, the clipboard and other programs. The first bytes tell the format,
 // and only decoders that are named here are used. Icons and pointers are split first, since a decoder would
 // give only one of their pictures.
+#include <gdk-pixbuf/gdk-pixbuf.h>
+
 #include <algorithm>
 #include <cstring>
 #include <deque>
@@ -10,10 +12,10 @@
 #include "draw/fewerpixels.h"
 #include "draw/filenumbers.h"
 #include "draw/jpeg.h"
+#include "draw/libraries.h"
 #include "draw/metafile.h"
 #include "draw/metafileprogram.h"
 #include "draw/picture.h"
-#include "draw/pixbuf.h"
 #include "draw/pixels.h"
 #include "win/allowance.h"
 
@@ -59,10 +61,10 @@ bool places_inside(bytes bitmap_file) {
 }
 
 void copy_pixels(GdkPixbuf* from, std::uint32_t* to) {
-    const auto& p = pixbuf();
-    const int width = p.get_width(from), height = p.get_height(from), parts = p.get_n_channels(from);
-    const std::size_t stride = p.get_rowstride(from);
-    const std::uint8_t* const first = p.read_pixels(from);
+    const int width = PIXBUF(get_width)(from), height = PIXBUF(get_height)(from),
+              parts = PIXBUF(get_n_channels)(from);
+    const std::size_t stride = PIXBUF(get_rowstride)(from);
+    const std::uint8_t* const first = PIXBUF(read_pixels)(from);
     for (int y = 0; y < height; ++y) {
         const std::uint8_t* at = first + y * stride;
         if (parts == 4)
@@ -74,8 +76,8 @@ void copy_pixels(GdkPixbuf* from, std::uint32_t* to) {
 }
 
 std::vector<std::uint32_t> pixels_of(GdkPixbuf* from) {
-    std::vector<std::uint32_t> pixels(static_cast<std::size_t>(pixbuf().get_width(from)) *
-                                      pixbuf().get_height(from));
+    std::vector<std::uint32_t> pixels(static_cast<std::size_t>(PIXBUF(get_width)(from)) *
+                                      PIXBUF(get_height)(from));
     copy_pixels(from, pixels.data());
     return pixels;
 }
@@ -121,16 +123,17 @@ int most_frames(bytes gif) {
 }
 
 void add_frames(picture& to, GdkPixbufAnimation* from, int frames) {
-    const auto& p = pixbuf();
     const std::int64_t each = std::int64_t{to.area().width} * to.area().height;
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     GTimeVal time{};
-    GdkPixbufAnimationIter* const frame = p.animation_get_iter(from, &time);
+    GdkPixbufAnimationIter* const frame = PIXBUF(animation_get_iter)(from, &time);
     // The decoder goes through all former frames for each one, hence `+ i`.
     for (int i = 0; i < frames && win::allow_work(each + i); ++i) {
-        GdkPixbuf* const shown = p.animation_iter_get_pixbuf(frame);
-        if (!shown || p.get_width(shown) != to.area().width || p.get_height(shown) != to.area().height) break;
-        const int delay = std::max(p.animation_iter_get_delay_time(frame), 0);
+        GdkPixbuf* const shown = PIXBUF(animation_iter_get_pixbuf)(frame);
+        if (!shown || PIXBUF(get_width)(shown) != to.area().width ||
+            PIXBUF(get_height)(shown) != to.area().height)
+            break;
+        const int delay = std::max(PIXBUF(animation_iter_get_delay_time)(frame), 0);
         if (i == 0)
             copy_pixels(shown, to.pixels().data()), to.set_delay(0, delay);
         else
@@ -139,10 +142,10 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames) {
         time.tv_usec += delay * 1000L;
         time.tv_sec += time.tv_usec / 1'000'000;
         time.tv_usec %= 1'000'000;
-        p.animation_iter_advance(frame, &time);
+        PIXBUF(animation_iter_advance)(frame, &time);
     }
     G_GNUC_END_IGNORE_DEPRECATIONS
-    p.unref(frame);
+    LATE_CALL(pixbuf_library(), g_object_unref)(frame);
 }
 
 struct wish {
@@ -168,18 +171,18 @@ void choose_size(GdkPixbufLoader* loader, int width, int height, void* its) {
     const std::int64_t pixels = std::int64_t{width} * height;
     constexpr std::int64_t scans_at_once = 8;  // so many take as long as reading the pixels
     if (pixels > wanted.most || !win::allow_work(pixels + pixels * wanted.scans / scans_at_once))
-        return pixbuf().loader_set_size(loader, 0, 0);
+        return PIXBUF(loader_set_size)(loader, 0, 0);
     constexpr int smallest = 8;  // the decoder can shrink each side to an eighth
     int part = 1;
     while (part < smallest && !wanted.enough.empty() && width / part / 2 >= wanted.enough.width &&
            height / part / 2 >= wanted.enough.height)
         part *= 2;
-    if (part > 1) pixbuf().loader_set_size(loader, (width + part - 1) / part, (height + part - 1) / part);
+    if (part > 1) PIXBUF(loader_set_size)(loader, (width + part - 1) / part, (height + part - 1) / part);
 }
 
 bool write(GdkPixbufLoader* loader, bytes part) {
     return part.empty() ||
-           pixbuf().loader_write(loader, reinterpret_cast<const guchar*>(part.data()), part.size(), nullptr);
+           PIXBUF(loader_write)(loader, reinterpret_cast<const guchar*>(part.data()), part.size(), nullptr);
 }
 
 // Leaves out texts in a PNG file, which may unpack to gigabytes. The parts that are needed to show it have
@@ -208,29 +211,28 @@ bool write_without_texts(GdkPixbufLoader* loader, bytes png) {
 // Returns false when the file is damaged, or `prepared` has refused its size.
 bool load(GdkPixbufLoader* loader, bytes file, void (*prepared)(GdkPixbufLoader*, int, int, void*),
           void* its) {
-    const auto& p = pixbuf();
-    p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(prepared), its, nullptr, GConnectFlags{});
+    const auto call = reinterpret_cast<GCallback>(prepared);
+    LATE_CALL(pixbuf_library(), g_signal_connect_data)(loader, "size-prepared", call, its, nullptr, {});
     const bool written = is_png(file) ? write_without_texts(loader, file) : write(loader, file);
-    return p.loader_close(loader, nullptr) && written;
+    return PIXBUF(loader_close)(loader, nullptr) && written;
 }
 
 std::shared_ptr<picture> decode(bytes file, const char* format, wish wanted) {
-    const auto& p = pixbuf();
     if (!pixbuf_library()) return nullptr;
-    GdkPixbufLoader* const loader = p.loader_new_with_type(format, nullptr);
+    GdkPixbufLoader* const loader = PIXBUF(loader_new_with_type)(format, nullptr);
     if (!loader) return nullptr;
     const bool whole = load(loader, file, choose_size, &wanted);
     std::shared_ptr<picture> result;
-    GdkPixbuf* const first = whole ? p.loader_get_pixbuf(loader) : nullptr;
-    if (first && p.get_width(first) > 0 && p.get_height(first) > 0) {
-        result = std::make_shared<picture>(size{p.get_width(first), p.get_height(first)});
-        GdkPixbufAnimation* const all = p.loader_get_animation(loader);
-        if (wanted.frames > 1 && all && !p.animation_is_static_image(all))
+    GdkPixbuf* const first = whole ? PIXBUF(loader_get_pixbuf)(loader) : nullptr;
+    if (first && PIXBUF(get_width)(first) > 0 && PIXBUF(get_height)(first) > 0) {
+        result = std::make_shared<picture>(size{PIXBUF(get_width)(first), PIXBUF(get_height)(first)});
+        GdkPixbufAnimation* const all = PIXBUF(loader_get_animation)(loader);
+        if (wanted.frames > 1 && all && !PIXBUF(animation_is_static_image)(all))
             add_frames(*result, all, wanted.frames);
         else
             copy_pixels(first, result->pixels().data());
     }
-    p.unref(loader);
+    LATE_CALL(pixbuf_library(), g_object_unref)(loader);
     return result;
 }
 
@@ -381,15 +383,15 @@ size measure_picture(bytes file) {
     using namespace std::string_view_literals;
     const char* const format = format_of(file);
     const bool is_known = format && (format == "png"sv || format == "jpeg"sv) && pixbuf_library();
-    GdkPixbufLoader* const loader = is_known ? pixbuf().loader_new_with_type(format, nullptr) : nullptr;
+    GdkPixbufLoader* const loader = is_known ? PIXBUF(loader_new_with_type)(format, nullptr) : nullptr;
     if (!loader) return {};
     size found;
     const auto keep = [](GdkPixbufLoader* from, int width, int height, void* its) {
         *static_cast<size*>(its) = {width, height};
-        pixbuf().loader_set_size(from, 0, 0);  // stops the decoder
+        PIXBUF(loader_set_size)(from, 0, 0);  // stops the decoder
     };
     (void)load(loader, file, keep, &found);
-    pixbuf().unref(loader);
+    LATE_CALL(pixbuf_library(), g_object_unref)(loader);
     return std::int64_t{found.width} * found.height <= most_in(file) ? found : size{};
 }
 

@@ -45,28 +45,27 @@ void draw_bar(painter::state& s, const rectangle& bar, bool across, const pen& w
 }
 
 void set_pen(painter::state& s, cairo_t* c, const pen& with, double width) {
-    const auto& library = cairo();
     s.set_source(c, with.ink);
-    library.set_line_width(c, width);
-    library.set_line_cap(c, with.round ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
-    library.set_line_join(c, with.round ? CAIRO_LINE_JOIN_ROUND : CAIRO_LINE_JOIN_MITER);
+    CAIRO(set_line_width)(c, width);
+    CAIRO(set_line_cap)(c, with.round ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
+    CAIRO(set_line_join)(c, with.round ? CAIRO_LINE_JOIN_ROUND : CAIRO_LINE_JOIN_MITER);
     double lengths[6];
     const std::span<const double> parts = dashes(with.style);
     for (std::size_t i = 0; i < parts.size(); ++i) lengths[i] = parts[i] * width;
-    library.set_dash(c, lengths, static_cast<int>(parts.size()), 0);
+    CAIRO(set_dash)(c, lengths, static_cast<int>(parts.size()), 0);
 }
 
 // Fills cairo's current path and draws its line.
 void finish_path(painter::state& s, cairo_t* c, const pen& line, const brush& inside, double width) {
     if (inside.fills()) {
         s.set_source(c, inside);
-        cairo().fill_preserve(c);
+        CAIRO(fill_preserve)(c);
     }
     if (line.draws()) {
         set_pen(s, c, line, width);
-        cairo().stroke(c);
+        CAIRO(stroke)(c);
     }
-    cairo().new_path(c);
+    CAIRO(new_path)(c);
 }
 
 struct box {
@@ -78,17 +77,16 @@ void rounded_path(cairo_t* c, const box& area, double across, double down) {
     static constexpr double bend = 0.5522847498;  // makes a Bézier curve a quarter of a circle
     const auto& [left, top, right, bottom] = area;
     const double dx = across * (1 - bend), dy = down * (1 - bend);
-    const auto& library = cairo();
-    library.move_to(c, left + across, top);
-    library.line_to(c, right - across, top);
-    library.curve_to(c, right - dx, top, right, top + dy, right, top + down);
-    library.line_to(c, right, bottom - down);
-    library.curve_to(c, right, bottom - dy, right - dx, bottom, right - across, bottom);
-    library.line_to(c, left + across, bottom);
-    library.curve_to(c, left + dx, bottom, left, bottom - dy, left, bottom - down);
-    library.line_to(c, left, top + down);
-    library.curve_to(c, left, top + dy, left + dx, top, left + across, top);
-    library.close_path(c);
+    CAIRO(move_to)(c, left + across, top);
+    CAIRO(line_to)(c, right - across, top);
+    CAIRO(curve_to)(c, right - dx, top, right, top + dy, right, top + down);
+    CAIRO(line_to)(c, right, bottom - down);
+    CAIRO(curve_to)(c, right, bottom - dy, right - dx, bottom, right - across, bottom);
+    CAIRO(line_to)(c, left + across, bottom);
+    CAIRO(curve_to)(c, left + dx, bottom, left, bottom - dy, left, bottom - down);
+    CAIRO(line_to)(c, left, top + down);
+    CAIRO(curve_to)(c, left, top + dy, left + dx, top, left + across, top);
+    CAIRO(close_path)(c);
 }
 
 void upright_rectangle(painter::state& s, const rectangle& area, const pen& line, const brush& inside) {
@@ -147,7 +145,7 @@ void painter::shape(shape_kind kind, const rectangle& area, const pen& line, con
         rounded_path(c, path, std::clamp(corner.width * scale_x - width / 2, 0.0, half_x),
                      std::clamp(corner.height * scale_y - width / 2, 0.0, half_y));
     } else {
-        cairo().rectangle(c, path.left, path.top, 2 * half_x, 2 * half_y);
+        CAIRO(rectangle)(c, path.left, path.top, 2 * half_x, 2 * half_y);
     }
     finish_path(s, c, line, inside, width);
 }
@@ -172,10 +170,10 @@ void painter::lines(std::span<const point> points, const pen& with) {
     const double width = s.by_cairo() ? with.width : std::max(1.0, with.width * s.now().scale_y),
                  middle = 0.5;
     cairo_t* const c = s.context();
-    for (const point& at : points) cairo().line_to(c, s.place_x(at.x) + middle, s.place_y(at.y) + middle);
+    for (const point& at : points) CAIRO(line_to)(c, s.place_x(at.x) + middle, s.place_y(at.y) + middle);
     set_pen(s, c, with, width);
-    if (!with.round) cairo().set_line_cap(c, CAIRO_LINE_CAP_SQUARE);
-    cairo().stroke(c);
+    if (!with.round) CAIRO(set_line_cap)(c, CAIRO_LINE_CAP_SQUARE);
+    CAIRO(stroke)(c);
 }
 
 void painter::area(std::span<const point> points, const pen& line, const brush& inside) {
@@ -183,8 +181,8 @@ void painter::area(std::span<const point> points, const pen& line, const brush& 
     state& s = *state_;
     const double width = line.draws() ? s.path_width(line.width) : 0, middle = line.draws() ? 0.5 : 0;
     cairo_t* const c = s.context();
-    for (const point& at : points) cairo().line_to(c, s.place_x(at.x) + middle, s.place_y(at.y) + middle);
-    cairo().close_path(c);
+    for (const point& at : points) CAIRO(line_to)(c, s.place_x(at.x) + middle, s.place_y(at.y) + middle);
+    CAIRO(close_path)(c);
     finish_path(s, c, line, inside, width);
 }
 
@@ -194,8 +192,8 @@ void painter::path(std::span<const fine_point> points, const pen& line, const br
     cairo_t* const c = s.context();
     const state::level units = s.by_cairo() ? state::level() : s.now();
     for (const fine_point& at : points)
-        cairo().line_to(c, at.x * units.scale_x + units.x, at.y * units.scale_y + units.y);
-    if (inside.fills()) cairo().close_path(c);
+        CAIRO(line_to)(c, at.x * units.scale_x + units.x, at.y * units.scale_y + units.y);
+    if (inside.fills()) CAIRO(close_path)(c);
     finish_path(s, c, line, inside, line.width * units.scale_y);
 }
 

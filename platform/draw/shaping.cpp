@@ -1,5 +1,10 @@
 #include "draw/shaping.h"
 
+#include <pango/pangofc-font.h>
+#include <pango/pangoft2.h>
+#include <unicode/utf16.h>
+#include <unicode/utf8.h>
+
 #include <cmath>
 #include <mutex>
 #include <optional>
@@ -7,7 +12,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include "draw/pango.h"
+#include "draw/libraries.h"
 
 namespace draw {
 
@@ -38,32 +43,18 @@ struct bytes_and_units {
     explicit bytes_and_units(std::u16string_view text) {
         bytes.reserve(text.size() * 3);
         units.reserve(text.size() * 3 + 1);
-        for (std::size_t i = 0; i < text.size(); ++i) {
-            const std::uint32_t at = static_cast<std::uint32_t>(i);
-            char32_t letter = text[i];
-            if ((letter & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00)
-                letter = 0x10000 + ((letter & 0x3FF) << 10 | (text[++i] & 0x3FF));
-            else if ((letter & 0xF800) == 0xD800)
-                letter = 0xFFFD;
-            else if (is_control(static_cast<char16_t>(letter)))
-                letter = 0x200B;  // zero-width space
-            add(letter);
-            units.resize(bytes.size(), at);
+        for (std::size_t next = 0; next < text.size();) {
+            const std::size_t at = next;
+            UChar32 letter = 0;
+            U16_NEXT_OR_FFFD(text.data(), next, text.size(), letter);
+            if (is_control(text[at])) letter = 0x200B;  // zero-width space
+            char encoded[U8_MAX_LENGTH];
+            std::size_t count = 0;
+            U8_APPEND_UNSAFE(encoded, count, letter);
+            bytes.append(encoded, count);
+            units.resize(bytes.size(), static_cast<std::uint32_t>(at));
         }
         units.push_back(static_cast<std::uint32_t>(text.size()));
-    }
-
-    void add(char32_t letter) {
-        const auto rest = [&](int shift) { bytes += static_cast<char>(0x80 | (letter >> shift & 0x3F)); };
-        if (letter < 0x80) {
-            bytes += static_cast<char>(letter);
-        } else if (letter < 0x800) {
-            bytes += static_cast<char>(0xC0 | letter >> 6), rest(0);
-        } else if (letter < 0x10000) {
-            bytes += static_cast<char>(0xE0 | letter >> 12), rest(6), rest(0);
-        } else {
-            bytes += static_cast<char>(0xF0 | letter >> 18), rest(12), rest(6), rest(0);
-        }
     }
 };
 
@@ -72,16 +63,15 @@ class shaper {
   public:
     shaper() {
         if (!pango_library()) return;
-        const auto& p = pango();
-        PangoFontMap* const fonts = p.ft2_font_map_new();
-        p.ft2_font_map_set_resolution(reinterpret_cast<PangoFT2FontMap*>(fonts), 96, 96);
-        context_ = p.font_map_create_context(fonts);
-        layout_ = p.layout_new(context_);
-        p.layout_set_single_paragraph_mode(layout_, TRUE);
-        p.layout_set_auto_dir(layout_, FALSE);
-        PangoAttrList* const attributes = p.attr_list_new();
-        p.attr_list_insert(attributes, p.attr_font_features_new("kern=0,liga=0,clig=0"));
-        p.layout_set_attributes(layout_, attributes);
+        PangoFontMap* const fonts = PANGO(ft2_font_map_new)();
+        PANGO(ft2_font_map_set_resolution)(reinterpret_cast<PangoFT2FontMap*>(fonts), 96, 96);
+        context_ = PANGO(font_map_create_context)(fonts);
+        layout_ = PANGO(layout_new)(context_);
+        PANGO(layout_set_single_paragraph_mode)(layout_, TRUE);
+        PANGO(layout_set_auto_dir)(layout_, FALSE);
+        PangoAttrList* const attributes = PANGO(attr_list_new)();
+        PANGO(attr_list_insert)(attributes, PANGO(attr_font_features_new)("kern=0,liga=0,clig=0"));
+        PANGO(layout_set_attributes)(layout_, attributes);
     }
 
     std::shared_ptr<const shaped_line> shape(const scaled_font& font, std::u16string_view text,
@@ -91,11 +81,10 @@ class shaper {
             place_one_by_one(font, text, *line);
             return line;
         }
-        const auto& p = pango();
         const bytes_and_units source(text);
         choose(font, right_to_left);
-        p.layout_set_text(layout_, source.bytes.data(), static_cast<int>(source.bytes.size()));
-        const PangoLayoutLine* const made = p.layout_get_line_readonly(layout_, 0);
+        PANGO(layout_set_text)(layout_, source.bytes.data(), static_cast<int>(source.bytes.size()));
+        const PangoLayoutLine* const made = PANGO(layout_get_line_readonly)(layout_, 0);
         for (const GSList* at = made ? made->runs : nullptr; at; at = at->next)
             add_run(font, text, source, *static_cast<const PangoGlyphItem*>(at->data), *line);
         return line;
@@ -103,20 +92,19 @@ class shaper {
 
   private:
     void choose(const scaled_font& font, bool right_to_left) {
-        const auto& p = pango();
         if (font.serial() != chosen_) {
-            PangoFontDescription* const wanted = p.font_description_new();
-            p.font_description_set_family(wanted, font.face().family().c_str());
-            p.font_description_set_weight(wanted, static_cast<PangoWeight>(font.request().weight));
-            if (font.request().italic) p.font_description_set_style(wanted, PANGO_STYLE_ITALIC);
-            p.font_description_set_absolute_size(wanted, font.em() * PANGO_SCALE);
-            p.layout_set_font_description(layout_, wanted);
-            p.font_description_free(wanted);
+            PangoFontDescription* const wanted = PANGO(font_description_new)();
+            PANGO(font_description_set_family)(wanted, font.face().family().c_str());
+            PANGO(font_description_set_weight)(wanted, static_cast<PangoWeight>(font.request().weight));
+            if (font.request().italic) PANGO(font_description_set_style)(wanted, PANGO_STYLE_ITALIC);
+            PANGO(font_description_set_absolute_size)(wanted, font.em() * PANGO_SCALE);
+            PANGO(layout_set_font_description)(layout_, wanted);
+            PANGO(font_description_free)(wanted);
             chosen_ = font.serial();
         }
         if (right_to_left != right_to_left_) {
-            p.context_set_base_dir(context_, right_to_left ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
-            p.layout_context_changed(layout_);
+            PANGO(context_set_base_dir)(context_, right_to_left ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
+            PANGO(layout_context_changed)(layout_);
             right_to_left_ = right_to_left;
         }
     }
@@ -129,7 +117,7 @@ class shaper {
         const typeface* face = &font.face();
         if (item.analysis.font) {
             const typeface* const found = typeface::of_pattern(
-                pango().fc_font_get_pattern(reinterpret_cast<PangoFcFont*>(item.analysis.font)));
+                PANGO(fc_font_get_pattern)(reinterpret_cast<PangoFcFont*>(item.analysis.font)));
             if (found && !found->same_file(*face)) face = found;
         }
         for (int first = 0, next; first < glyphs.num_glyphs; first = next) {
@@ -191,11 +179,10 @@ bool needs_shaping(char16_t unit) {
 namespace {
 
 struct shaped_texts {
-    static constexpr std::size_t most = 500, longest = 500;
+    static constexpr std::size_t most = 1000, longest = 500;
     std::mutex lock;
     std::optional<shaper> pango;
-    // When `lines` is full it becomes `older`, and the former `older` is dropped.
-    std::unordered_map<std::u16string, std::shared_ptr<const shaped_line>> lines, older;
+    std::unordered_map<std::u16string, std::shared_ptr<const shaped_line>> lines;
 };
 
 }  // namespace
@@ -208,15 +195,10 @@ std::shared_ptr<const shaped_line> shape(const scaled_font& font, std::u16string
     key += right_to_left ? u'<' : u'>';
     const std::lock_guard hold(texts.lock);
     if (const auto found = texts.lines.find(key); found != texts.lines.end()) return found->second;
-    std::shared_ptr<const shaped_line> line;
-    if (const auto found = texts.older.find(key); found != texts.older.end()) {
-        line = found->second;
-    } else {
-        if (!texts.pango) texts.pango.emplace();
-        line = texts.pango->shape(font, text, right_to_left);
-    }
+    if (!texts.pango) texts.pango.emplace();
+    std::shared_ptr<const shaped_line> line = texts.pango->shape(font, text, right_to_left);
     if (text.size() > texts.longest) return line;
-    if (texts.lines.size() >= texts.most) texts.older = std::exchange(texts.lines, {});
+    if (texts.lines.size() >= texts.most) texts.lines.clear();
     return texts.lines.emplace(std::move(key), line).first->second;
 }
 

@@ -63,19 +63,16 @@ int end_of(const font& with, int x, std::u16string_view text, const text_options
     return x + width_of(with, text, options);
 }
 
-// Finds where lines of a paragraph may end. Most scripts separate words by spaces; ICU knows the others.
+thread_local shr::text_breaks line_ends(UBRK_LINE);
+
+// Finds where lines of a paragraph may end. Most scripts separate words by spaces; ICU knows the others. Each
+// thread has only one of ICU's iterators, so an object is valid until the thread makes the next one.
 class break_places {
   public:
     explicit break_places(std::u16string_view text) : text_(text) {
-        const auto first =
-            std::find_if(text.begin(), text.end(), [](char16_t unit) { return unit >= 0x0E00; });
-        if (first == text.end()) return;
-        UErrorCode status = U_ZERO_ERROR;
-        found_ = ICU(ubrk_open)(UBRK_LINE, "", text.data(), static_cast<std::int32_t>(text.size()), &status);
-        if (U_FAILURE(status)) close();
+        if (std::ranges::any_of(text, [](char16_t unit) { return unit >= 0x0E00; }))
+            found_ = line_ends.in(text);
     }
-    ~break_places() { close(); }
-    break_places(const break_places&) = delete;
 
     std::size_t after(std::size_t place) const {
         if (found_) {
@@ -88,13 +85,8 @@ class break_places {
     }
 
   private:
-    void close() {
-        if (found_) ICU(ubrk_close)(found_);
-        found_ = nullptr;
-    }
-
     std::u16string_view text_;
-    UBreakIterator* found_ = nullptr;
+    UBreakIterator* found_ = nullptr;  // null when ICU isn't needed
 };
 
 std::u16string_view without_spaces(std::u16string_view text) {

@@ -1,12 +1,18 @@
 #include "draw/typeface.h"
 
+#include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_ADVANCES_H
+#include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
+
 #include <array>
 #include <cmath>
 #include <cstring>
 #include <map>
 
-#include "draw/fontconfig.h"
-#include "draw/freetype.h"
+#include "draw/libraries.h"
 
 namespace draw {
 
@@ -15,7 +21,7 @@ namespace {
 FT_Library library() {
     static const FT_Library opened = [] {
         FT_Library made = nullptr;
-        freetype().Init_FreeType(&made);
+        FREETYPE(Init_FreeType)(&made);
         return made;
     }();
     return opened;
@@ -23,13 +29,13 @@ FT_Library library() {
 
 bool flag(FcPattern* pattern, const char* name, bool usual) {
     FcBool value = usual;
-    fontconfig().PatternGetBool(pattern, name, 0, &value);
+    FONTCONFIG(PatternGetBool)(pattern, name, 0, &value);
     return value != FcFalse;
 }
 
 int number(FcPattern* pattern, const char* name, int usual) {
     int value = usual;
-    fontconfig().PatternGetInteger(pattern, name, 0, &value);
+    FONTCONFIG(PatternGetInteger)(pattern, name, 0, &value);
     return value;
 }
 
@@ -103,14 +109,13 @@ void copy_triple(const FT_Bitmap& from, bool blue_first, glyph_picture& to) {
 }  // namespace
 
 const typeface* typeface::of_pattern(FcPattern* pattern) {
-    const auto& fc = fontconfig();
     FcChar8* file = nullptr;
-    if (fc.PatternGetString(pattern, FC_FILE, 0, &file) != FcResultMatch) return nullptr;
+    if (FONTCONFIG(PatternGetString)(pattern, FC_FILE, 0, &file) != FcResultMatch) return nullptr;
     const int index = number(pattern, FC_INDEX, 0);
     const rendering how = rendering_of(pattern);
     const bool embolden = flag(pattern, FC_EMBOLDEN, false);
     FcMatrix* matrix = nullptr;
-    fc.PatternGetMatrix(pattern, FC_MATRIX, 0, &matrix);
+    FONTCONFIG(PatternGetMatrix)(pattern, FC_MATRIX, 0, &matrix);
     const double slant = matrix ? matrix->xy : 0;
 
     using key = std::tuple<std::string, int, int, int, bool, bool, double>;
@@ -122,17 +127,17 @@ const typeface* typeface::of_pattern(FcPattern* pattern) {
     if (found) return found->face_ ? found.get() : nullptr;
 
     found.reset(new typeface);
-    if (freetype().New_Face(library(), reinterpret_cast<const char*>(file), index, &found->face_) != 0) {
+    if (FREETYPE(New_Face)(library(), reinterpret_cast<const char*>(file), index, &found->face_) != 0) {
         found->face_ = nullptr;
         return nullptr;
     }
     if (!found->face_->charmap && found->face_->num_charmaps > 0)
-        freetype().Set_Charmap(found->face_, found->face_->charmaps[0]);
+        FREETYPE(Set_Charmap)(found->face_, found->face_->charmaps[0]);
     found->file_ = {reinterpret_cast<const char*>(file), index};
-    fc.PatternReference(pattern);
+    FONTCONFIG(PatternReference)(pattern);
     found->pattern_ = pattern;
     FcChar8* family = nullptr;
-    if (fc.PatternGetString(pattern, FC_FAMILY, 0, &family) == FcResultMatch)
+    if (FONTCONFIG(PatternGetString)(pattern, FC_FAMILY, 0, &family) == FcResultMatch)
         found->family_ = reinterpret_cast<const char*>(family);
     found->load_flags_ = how.load_flags;
     found->render_mode_ = how.mode;
@@ -148,7 +153,7 @@ void typeface::read_measures() {
     ascent_ = face_->ascender / em;
     descent_ = -face_->descender / em;
     gap_ = std::max(0, face_->height - face_->ascender + face_->descender) / em;
-    if (const auto* table = static_cast<const TT_OS2*>(freetype().Get_Sfnt_Table(face_, FT_SFNT_OS2));
+    if (const auto* table = static_cast<const TT_OS2*>(FREETYPE(Get_Sfnt_Table)(face_, FT_SFNT_OS2));
         table && table->usWinAscent) {
         ascent_ = table->usWinAscent / em;
         descent_ = table->usWinDescent / em;
@@ -177,9 +182,9 @@ void typeface::read_measures() {
 
 std::uint32_t typeface::glyph(char32_t letter) const {
     const std::lock_guard hold(lock_);
-    const std::uint32_t found = freetype().Get_Char_Index(face_, letter);
+    const std::uint32_t found = FREETYPE(Get_Char_Index)(face_, letter);
     // Symbol fonts have their letters from 0xF000 on.
-    return found || letter > 0xFF ? found : freetype().Get_Char_Index(face_, 0xF000 + letter);
+    return found || letter > 0xFF ? found : FREETYPE(Get_Char_Index)(face_, 0xF000 + letter);
 }
 
 bool typeface::has_plain_outlines() const { return FT_IS_SCALABLE(face_) && !FT_HAS_COLOR(face_); }
@@ -187,35 +192,35 @@ bool typeface::has_plain_outlines() const { return FT_IS_SCALABLE(face_) && !FT_
 double typeface::advance(std::uint32_t glyph) const {
     const std::lock_guard hold(lock_);
     FT_Fixed units = 0;
-    if (!FT_IS_SCALABLE(face_) || freetype().Get_Advance(face_, glyph, FT_LOAD_NO_SCALE, &units) != 0)
+    if (!FT_IS_SCALABLE(face_) || FREETYPE(Get_Advance)(face_, glyph, FT_LOAD_NO_SCALE, &units) != 0)
         return 0.5;
     return static_cast<double>(units) / face_->units_per_EM + (embolden_ ? 1.0 / 24 : 0);
 }
 
 bool typeface::render(std::uint32_t glyph, glyph_size size, unsigned phase) const {
-    const auto& ft = freetype();
     int flags = load_flags_;
     if (FT_IS_SCALABLE(face_)) {
         // Set_Char_Size makes FreeType prepare the hints anew, so it is called only for another size.
-        if (size != prepared_ && ft.Set_Char_Size(face_, size.x, size.y, 72, 72) != 0) return false;
+        if (size != prepared_ && FREETYPE(Set_Char_Size)(face_, size.x, size.y, 72, 72) != 0) return false;
         prepared_ = size;
     } else {
-        if (face_->num_fixed_sizes == 0 || ft.Select_Size(face_, 0) != 0) return false;
+        if (face_->num_fixed_sizes == 0 || FREETYPE(Select_Size)(face_, 0) != 0) return false;
     }
     if (FT_HAS_COLOR(face_)) flags |= FT_LOAD_COLOR;
-    if (ft.Load_Glyph(face_, glyph, flags) != 0 && ft.Load_Glyph(face_, glyph, FT_LOAD_NO_HINTING) != 0)
+    if (FREETYPE(Load_Glyph)(face_, glyph, flags) != 0 &&
+        FREETYPE(Load_Glyph)(face_, glyph, FT_LOAD_NO_HINTING) != 0)
         return false;
 
     FT_GlyphSlot slot = face_->glyph;
     if (slot->format == FT_GLYPH_FORMAT_OUTLINE) {
-        if (embolden_) ft.Outline_Embolden(&slot->outline, size.y / 24);
+        if (embolden_) FREETYPE(Outline_Embolden)(&slot->outline, size.y / 24);
         if (slant_ != 0) {
             const FT_Matrix lean{0x10000, static_cast<FT_Fixed>(slant_ * 0x10000), 0, 0x10000};
-            ft.Outline_Transform(&slot->outline, &lean);
+            FREETYPE(Outline_Transform)(&slot->outline, &lean);
         }
-        ft.Outline_Translate(&slot->outline, phase * 64 / strike::phases, 0);
+        FREETYPE(Outline_Translate)(&slot->outline, phase * 64 / strike::phases, 0);
     }
-    return ft.Render_Glyph(slot, static_cast<FT_Render_Mode>(render_mode_)) == 0;
+    return FREETYPE(Render_Glyph)(slot, static_cast<FT_Render_Mode>(render_mode_)) == 0;
 }
 
 std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size size, unsigned phase) const {
@@ -254,52 +259,18 @@ std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size si
 }
 
 std::shared_ptr<const strike> typeface::at_size(glyph_size size) const {
-    // Keeps the strikes that were used last; zooming a view needs many sizes for a short time.
-    struct entry {
-        const typeface* face;
-        glyph_size size;
-        std::shared_ptr<const strike> made;
-    };
-    static constexpr std::size_t most = 48;
-    static std::mutex lock;
-    static auto& used = *new std::vector<entry>;
-    const std::lock_guard hold(lock);
-    for (std::size_t i = 0; i < used.size(); ++i) {
-        if (used[i].face != this || used[i].size != size) continue;
-        if (i > 0) std::swap(used[i], used[i / 2]), i /= 2;
-        return used[i].made;
-    }
-    if (used.size() == most) used.pop_back();
-    used.push_back({this, size, std::make_shared<strike>(*this, size)});
-    return used.back().made;
+    constexpr std::size_t most = 48;  // zooming a view needs many sizes for a short time
+    const std::lock_guard hold(lock_);
+    if (strikes_.size() == most && !strikes_.contains(size)) strikes_.clear();
+    std::shared_ptr<const strike>& found = strikes_[size];
+    if (!found) found = std::make_shared<strike>(*this, size);
+    return found;
 }
 
-strike::~strike() {
-    for (auto& slot : pages_) {
-        page* const pictures = slot.load(std::memory_order_relaxed);
-        if (!pictures) continue;
-        for (auto& picture : *pictures) delete picture.load(std::memory_order_relaxed);
-        delete pictures;
-    }
-}
-
-// Two threads may make the same page or picture at once; the first one is kept.
 const glyph_picture& strike::picture(std::uint32_t glyph, unsigned phase) const {
-    const std::uint32_t place = (glyph & 0xFFFF) * phases + phase;
-    std::atomic<page*>& slot = pages_[place / 256];
-    page* pictures = slot.load(std::memory_order_acquire);
-    if (!pictures) {
-        auto made = std::make_unique<page>();
-        if (slot.compare_exchange_strong(pictures, made.get(), std::memory_order_acq_rel))
-            pictures = made.release();
-    }
-    std::atomic<const glyph_picture*>& cell = (*pictures)[place % 256];
-    const glyph_picture* found = cell.load(std::memory_order_acquire);
-    if (!found) {
-        std::unique_ptr<const glyph_picture> made = face_.draw(glyph, size_, phase);
-        if (cell.compare_exchange_strong(found, made.get(), std::memory_order_acq_rel))
-            found = made.release();
-    }
+    const std::lock_guard hold(lock_);
+    std::unique_ptr<const glyph_picture>& found = pictures_[glyph * phases + phase];
+    if (!found) found = face_.draw(glyph, size_, phase);
     return *found;
 }
 

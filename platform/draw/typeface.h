@@ -1,15 +1,17 @@
 // One font file at all sizes: its glyphs, their widths and their pictures.
 //
 // A typeface lives as long as the process; few files are ever used. Its glyphs are drawn once for each size
-// in pixels and kept in a strike. Reading a strike takes no lock.
+// in pixels and kept in a strike.
 #pragma once
 
-#include <array>
-#include <atomic>
+#include <compare>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 struct _FcPattern;
@@ -34,7 +36,7 @@ struct glyph_picture {
 struct glyph_size {
     std::int32_t x, y;
 
-    friend bool operator==(glyph_size, glyph_size) = default;
+    friend auto operator<=>(const glyph_size&, const glyph_size&) = default;
 };
 
 class typeface;
@@ -44,16 +46,14 @@ class strike {
     static constexpr unsigned phases = 4;  // positions inside a pixel where a glyph may start
 
     strike(const typeface& face, glyph_size size) : face_(face), size_(size) {}
-    ~strike();
 
     const glyph_picture& picture(std::uint32_t glyph, unsigned phase) const;
 
   private:
-    using page = std::array<std::atomic<const glyph_picture*>, 256>;
-
     const typeface& face_;
     const glyph_size size_;
-    mutable std::array<std::atomic<page*>, 65536 * phases / 256> pages_{};
+    mutable std::mutex lock_;
+    mutable std::unordered_map<std::uint32_t, std::unique_ptr<const glyph_picture>> pictures_;
 };
 
 class typeface {
@@ -83,7 +83,8 @@ class typeface {
     std::unique_ptr<glyph_picture> draw(std::uint32_t glyph, glyph_size, unsigned phase) const;
     void read_measures();
 
-    mutable std::mutex lock_;  // for face_, which only one thread at a time may use
+    mutable std::mutex lock_;  // for face_, which only one thread at a time may use, and for strikes_
+    mutable std::map<glyph_size, std::shared_ptr<const strike>> strikes_;
     FT_FaceRec_* face_ = nullptr;
     mutable glyph_size prepared_{};  // the size that face_ is set to
     _FcPattern* pattern_ = nullptr;

@@ -20,20 +20,7 @@ const win::late_library& library() {
     return found;
 }
 
-#define X11_BUS(f)                                                                                          \
-    f(add_match_async) f(call_async) f(close_unref) f(get_events) f(get_fd) f(get_timeout)                  \
-        f(match_signal_async) f(message_append) f(message_enter_container) f(message_exit_container)        \
-            f(message_is_method_error) f(message_new_method_call) f(message_read) f(message_set_auto_start) \
-                f(message_skip) f(message_unref) f(open_user) f(process)
-#define X11_MEMBER(name) decltype(&(sd_bus_##name)) name = LATE_FUNCTION(library(), sd_bus_##name);
-struct bus_functions {
-    X11_BUS(X11_MEMBER)
-};
-#undef X11_MEMBER
-const bus_functions& bus() {
-    static const bus_functions functions;
-    return functions;
-}
+#define BUS(name) LATE_CALL(library(), sd_bus_##name)
 
 constexpr const char *service = "org.a11y.Bus", *path = "/org/a11y/bus", *status = "org.a11y.Status",
                      *properties = "org.freedesktop.DBus.Properties";
@@ -42,62 +29,62 @@ constexpr const char *service = "org.a11y.Bus", *path = "/org/a11y/bus", *status
 
 assistance::assistance(std::function<void()> in_use) : in_use_(std::move(in_use)) {
     if (!std::getenv("DBUS_SESSION_BUS_ADDRESS") && !std::getenv("XDG_RUNTIME_DIR")) return;
-    if (!library() || bus().open_user(&bus_) < 0) return;
+    if (!library() || BUS(open_user)(&bus_) < 0) return;
     const auto changed = [](sd_bus_message*, void* self, sd_bus_error*) {
         static_cast<assistance*>(self)->ask();
         return 0;
     };
     // The accessibility service may start later, and then already know of a reader.
-    bus().match_signal_async(bus_, nullptr, nullptr, path, properties, "PropertiesChanged", changed, nullptr,
-                             this);
-    bus().add_match_async(bus_, nullptr,
-                          "type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',"
-                          "arg0='org.a11y.Bus'",
-                          changed, nullptr, this);
+    const char *change = "PropertiesChanged",
+               *start =
+                   "type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',"
+                   "arg0='org.a11y.Bus'";
+    BUS(match_signal_async)(bus_, nullptr, nullptr, path, properties, change, changed, nullptr, this);
+    BUS(add_match_async)(bus_, nullptr, start, changed, nullptr, this);
     ask();
 }
 
 assistance::~assistance() { close(); }
 
 void assistance::close() {
-    if (bus_) bus_ = bus().close_unref(bus_);
+    if (bus_) bus_ = BUS(close_unref)(bus_);
 }
 
 void assistance::ask() {
     sd_bus_message* question = nullptr;
-    if (bus().message_new_method_call(bus_, &question, service, path, properties, "GetAll") < 0) return;
-    bus().message_set_auto_start(question, 0);  // don't start the service: without it no reader is running
-    bus().message_append(question, "s", status);
+    if (BUS(message_new_method_call)(bus_, &question, service, path, properties, "GetAll") < 0) return;
+    BUS(message_set_auto_start)(question, 0);  // don't start the service: without it no reader is running
+    BUS(message_append)(question, "s", status);
     const auto answered = [](sd_bus_message* answer, void* self, sd_bus_error*) {
         static_cast<assistance*>(self)->read(answer);
         return 0;
     };
-    bus().call_async(bus_, nullptr, question, answered, this, 0);
-    bus().message_unref(question);
+    BUS(call_async)(bus_, nullptr, question, answered, this, 0);
+    BUS(message_unref)(question);
 }
 
 void assistance::read(sd_bus_message* answer) {
-    if (bus().message_is_method_error(answer, nullptr)) return;
-    if (bus().message_enter_container(answer, 'a', "{sv}") < 0) return;
-    while (bus().message_enter_container(answer, 'e', "sv") > 0) {
+    if (BUS(message_is_method_error)(answer, nullptr)) return;
+    if (BUS(message_enter_container)(answer, 'a', "{sv}") < 0) return;
+    while (BUS(message_enter_container)(answer, 'e', "sv") > 0) {
         const char* name = nullptr;
         int on = 0;
-        bus().message_read(answer, "s", &name);
-        if (bus().message_read(answer, "v", "b", &on) < 0) bus().message_skip(answer, "v");
+        BUS(message_read)(answer, "s", &name);
+        if (BUS(message_read)(answer, "v", "b", &on) < 0) BUS(message_skip)(answer, "v");
         const std::string_view which(name ? name : "");
         if (on && (which == "ScreenReaderEnabled" || which == "IsEnabled")) found_ = true;
-        bus().message_exit_container(answer);
+        BUS(message_exit_container)(answer);
     }
 }
 
 pollfd assistance::waits_for() const {
     if (!bus_) return {-1, 0, 0};
-    return {bus().get_fd(bus_), static_cast<short>(std::max(bus().get_events(bus_), 0)), 0};
+    return {BUS(get_fd)(bus_), static_cast<short>(std::max(BUS(get_events)(bus_), 0)), 0};
 }
 
 int assistance::milliseconds() const {
     std::uint64_t when = UINT64_MAX;
-    if (!bus_ || bus().get_timeout(bus_, &when) < 0 || when == UINT64_MAX) return -1;
+    if (!bus_ || BUS(get_timeout)(bus_, &when) < 0 || when == UINT64_MAX) return -1;
     timespec now;
     clock_gettime(CLOCK_MONOTONIC, &now);
     const std::uint64_t micro = std::uint64_t(now.tv_sec) * 1'000'000 + std::uint64_t(now.tv_nsec) / 1000;
@@ -107,7 +94,7 @@ int assistance::milliseconds() const {
 void assistance::handle() {
     if (!bus_) return;
     int result;
-    while ((result = bus().process(bus_, nullptr)) > 0) {
+    while ((result = BUS(process)(bus_, nullptr)) > 0) {
     }
     if (result < 0 || found_) close();
     if (std::exchange(found_, false)) in_use_();

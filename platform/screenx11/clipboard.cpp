@@ -43,14 +43,6 @@ std::optional<clipboard::bytes> wait_for(std::shared_future<std::optional<clipbo
     }
 }
 
-xcb_window_t make_window(const connection& display) {
-    const xcb_window_t window = xcb_generate_id(display);
-    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
-    xcb_create_window(display, 0, window, display.root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
-                      XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &events);
-    return window;
-}
-
 }  // namespace
 
 clipboard::clipboard(const connection& display, loop& jobs, xcb_atom_t selection, giver give)
@@ -58,7 +50,7 @@ clipboard::clipboard(const connection& display, loop& jobs, xcb_atom_t selection
       loop_(jobs),
       selection_(selection),
       give_(std::move(give)),
-      window_(make_window(display)) {
+      window_(display.make_window()) {
     piece_ = std::min<std::size_t>(xcb_get_maximum_request_length(display) * std::size_t{4} - 64, 256 * 1024);
     const auto* const fixes = xcb_get_extension_data(display, &xcb_xfixes_id);
     if (!fixes || !fixes->present) return;
@@ -129,7 +121,7 @@ std::optional<clipboard::bytes> clipboard::fetch(const std::string& kind) {
 
 void clipboard::begin(xcb_atom_t target, std::promise<std::optional<bytes>> answer) {
     if (connection_.lost()) return answer.set_value(std::nullopt);
-    const xcb_window_t window = make_window(connection_);
+    const xcb_window_t window = connection_.make_window();
     fetches_.push_back({window, target, std::move(answer)});
     if (target == connection_.atoms().targets) {
         const std::lock_guard guard(lock_);
@@ -169,11 +161,8 @@ void clipboard::finish(std::list<fetching>::iterator fetch, bool complete) {
 
 // Called when the owner has stored all data, or the next piece, in a property of our window.
 void clipboard::arrived(std::list<fetching>::iterator fetch) {
-    const owned<xcb_get_property_reply_t> part(
-        xcb_get_property_reply(connection_,
-                               xcb_get_property(connection_, 1, fetch->window, connection_.atoms().transfer,
-                                                XCB_ATOM_ANY, 0, largest / 4),
-                               nullptr));
+    const auto part = connection_.ask(xcb_get_property, xcb_get_property_reply, 1, fetch->window,
+                                      connection_.atoms().transfer, XCB_ATOM_ANY, 0, largest / 4);
     if (!part || part->type == XCB_ATOM_NONE) {
         if (!fetch->in_pieces) finish(fetch, false);
         return;

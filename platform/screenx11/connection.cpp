@@ -82,17 +82,16 @@ bool connection::choose_visual() {
 }
 
 xcb_atom_t connection::atom(std::string_view name) const {
-    const owned<xcb_intern_atom_reply_t> answer(
-        xcb_intern_atom_reply(raw_, xcb_intern_atom(raw_, 0, name.size(), name.data()), nullptr));
+    const auto answer = ask(xcb_intern_atom, xcb_intern_atom_reply, 0, name.size(), name.data());
     return answer ? answer->atom : xcb_atom_t{XCB_ATOM_NONE};
 }
 
-std::string connection::name_of(xcb_atom_t atom) const {
-    const owned<xcb_get_atom_name_reply_t> answer(
-        xcb_get_atom_name_reply(raw_, xcb_get_atom_name(raw_, atom), nullptr));
-    if (!answer) return {};
-    return {xcb_get_atom_name_name(answer.get()),
-            static_cast<std::size_t>(xcb_get_atom_name_name_length(answer.get()))};
+xcb_window_t connection::make_window() const {
+    const xcb_window_t window = xcb_generate_id(raw_);
+    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_create_window(raw_, 0, window, root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                      XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &events);
+    return window;
 }
 
 void connection::set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
@@ -108,8 +107,8 @@ void connection::set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
 
 // Returns null when the property is missing, or has values of another size.
 owned<xcb_get_property_reply_t> connection::read(xcb_window_t window, xcb_atom_t property, int bits) const {
-    owned<xcb_get_property_reply_t> answer(xcb_get_property_reply(
-        raw_, xcb_get_property(raw_, 0, window, property, XCB_ATOM_ANY, 0, whole_property), nullptr));
+    auto answer =
+        ask(xcb_get_property, xcb_get_property_reply, 0, window, property, XCB_ATOM_ANY, 0, whole_property);
     if (answer && answer->format != bits) answer.reset();
     return answer;
 }
@@ -128,8 +127,7 @@ std::string connection::bytes(xcb_window_t window, xcb_atom_t property) const {
 }
 
 xcb_window_t connection::owner_of(xcb_atom_t selection) const {
-    const owned<xcb_get_selection_owner_reply_t> answer(
-        xcb_get_selection_owner_reply(raw_, xcb_get_selection_owner(raw_, selection), nullptr));
+    const auto answer = ask(xcb_get_selection_owner, xcb_get_selection_owner_reply, selection);
     return answer ? answer->owner : xcb_window_t{XCB_WINDOW_NONE};
 }
 

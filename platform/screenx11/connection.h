@@ -47,8 +47,17 @@ class connection {
     bool local() const { return local_; }  // the display can take file descriptors
     const atom_table& atoms() const { return atoms_; }
 
+    // Sends a request and waits for the reply, which is null when the request has failed:
+    //
+    //     const auto place = connection.ask(xcb_get_geometry, xcb_get_geometry_reply, window);
+    template <class Request, class Read, class... Arguments>
+    auto ask(Request request, Read read, Arguments... arguments) const {
+        auto* const reply = read(raw_, request(raw_, arguments...), nullptr);
+        return owned<std::remove_reference_t<decltype(*reply)>>(reply);
+    }
+
     xcb_atom_t atom(std::string_view name) const;
-    std::string name_of(xcb_atom_t atom) const;
+    xcb_window_t make_window() const;  // an invisible one, whose changes of properties are told
 
     void set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
              std::span<const std::uint32_t> values) const;

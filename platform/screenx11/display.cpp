@@ -33,9 +33,7 @@ std::uint32_t ticks_now() {  // the same clock as GetTickCount
 }
 
 xcb_window_t make_leader(const connection& display) {
-    const xcb_window_t window = xcb_generate_id(display);
-    xcb_create_window(display, 0, window, display.root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
-                      XCB_COPY_FROM_PARENT, 0, nullptr);
+    const xcb_window_t window = display.make_window();
     display.set(window, display.atoms().wm_client_leader, XCB_ATOM_WINDOW, std::span(&window, 1));
     return window;
 }
@@ -101,8 +99,7 @@ std::function<void(xcb_window_t, std::u16string)> display::typed(gui::input_kind
 void display::test_memory() {
     const auto* const shared = xcb_get_extension_data(*connection_, &xcb_shm_id);
     if (!connection_->plain_pixels() || !connection_->local() || !shared || !shared->present) return;
-    const owned<xcb_shm_query_version_reply_t> version(
-        xcb_shm_query_version_reply(*connection_, xcb_shm_query_version(*connection_), nullptr));
+    const auto version = connection_->ask(xcb_shm_query_version, xcb_shm_query_version_reply);
     if (!version || (version->major_version == 1 && version->minor_version < 2)) return;
     const auto sample = memory->take(1);
     sample->segment = xcb_generate_id(*connection_);
@@ -234,8 +231,7 @@ void display::note_user(xcb_timestamp_t time) {
 // Whether the user works in another program. While the focus moves between our windows, none has it.
 bool display::is_left() const {
     if (!user_time_ || focused_ || works_here_ || is_moving_focus()) return false;
-    const owned<xcb_get_input_focus_reply_t> now(
-        xcb_get_input_focus_reply(*connection_, xcb_get_input_focus(*connection_), nullptr));
+    const auto now = connection_->ask(xcb_get_input_focus, xcb_get_input_focus_reply);
     return now && now->focus > XCB_INPUT_FOCUS_POINTER_ROOT && !find(now->focus);
 }
 
@@ -509,20 +505,18 @@ void display::grab_for(toplevel& window, bool grab) {
 
 void display::grab_again() {
     if (grabs_.empty() || !grabs_.back()->shown()) return;  // called again when the popup is shown
-    const owned<xcb_grab_pointer_reply_t> answer(xcb_grab_pointer_reply(
-        *connection_,
-        xcb_grab_pointer(*connection_, 1, grabs_.back()->number(), pointer_events, XCB_GRAB_MODE_ASYNC,
-                         XCB_GRAB_MODE_ASYNC, XCB_WINDOW_NONE, XCB_CURSOR_NONE, XCB_CURRENT_TIME),
-        nullptr));
+    const auto answer = connection_->ask(xcb_grab_pointer, xcb_grab_pointer_reply, 1, grabs_.back()->number(),
+                                         pointer_events, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC,
+                                         XCB_WINDOW_NONE, XCB_CURSOR_NONE, XCB_CURRENT_TIME);
     // Another program has grabbed the pointer, such as the window manager while one of its keys is down.
     if (answer && answer->status != XCB_GRAB_STATUS_SUCCESS)
         jobs.later(std::chrono::milliseconds(100), [this] { grab_again(); });
 }
 
 void display::move_pointer(draw::point on_screen) {
+    const draw::point to = scaled(on_screen, scale());
     xcb_warp_pointer(*connection_, XCB_WINDOW_NONE, connection_->root(), 0, 0, 0, 0,
-                     static_cast<std::int16_t>(std::lround(on_screen.x * scale())),
-                     static_cast<std::int16_t>(std::lround(on_screen.y * scale())));
+                     static_cast<std::int16_t>(to.x), static_cast<std::int16_t>(to.y));
     pointer_ = packed(on_screen);
 }
 
@@ -532,8 +526,8 @@ draw::point display::pointer_place() {
     if (!asking_pointer_.exchange(true))
         jobs.post([this] {
             asking_pointer_ = false;
-            const owned<xcb_query_pointer_reply_t> answer(xcb_query_pointer_reply(
-                *connection_, xcb_query_pointer(*connection_, connection_->root()), nullptr));
+            const auto answer =
+                connection_->ask(xcb_query_pointer, xcb_query_pointer_reply, connection_->root());
             if (answer && !find(answer->child))
                 pointer_ = packed({static_cast<int>(std::floor(answer->root_x / scale())),
                                    static_cast<int>(std::floor(answer->root_y / scale()))});

@@ -102,11 +102,8 @@ void dragging::answer(HWND window, drop_effect effect, bool is_dropped) {
 
 xcb_window_t dragging::target_at(int x, int y) const {
     for (xcb_window_t window = connection_.root();;) {
-        const owned<xcb_translate_coordinates_reply_t> below(xcb_translate_coordinates_reply(
-            connection_,
-            xcb_translate_coordinates(connection_, connection_.root(), window, static_cast<std::int16_t>(x),
-                                      static_cast<std::int16_t>(y)),
-            nullptr));
+        const auto below = connection_.ask(xcb_translate_coordinates, xcb_translate_coordinates_reply,
+                                           connection_.root(), window, x, y);
         if (!below || !below->child) return XCB_WINDOW_NONE;
         window = below->child;
         if (!connection_.get(window, connection_.atoms().xdnd_aware).empty()) return window;
@@ -153,8 +150,7 @@ void dragging::look() {
     if (own_.is_released) {
         if (now > own_.patience) return cancel();
     } else {
-        const owned<xcb_query_pointer_reply_t> pointer(xcb_query_pointer_reply(
-            connection_, xcb_query_pointer(connection_, connection_.root()), nullptr));
+        const auto pointer = connection_.ask(xcb_query_pointer, xcb_query_pointer_reply, connection_.root());
         if (!pointer) return cancel();
         own_.is_released = !(pointer->mask & XCB_KEY_BUT_MASK_BUTTON_1);
         own_.patience = now + patience;

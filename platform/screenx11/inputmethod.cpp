@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "draw/latetable.h"
+#include "win/latelibrary.h"
 #include "win/utf8.h"
 
 namespace x11 {
@@ -16,21 +16,7 @@ const win::late_library& library() {
     return found;
 }
 
-#define X11_METHODS(f)                                                                                      \
-    f(compound_text_init) f(compound_text_to_utf8) f(xim_close) f(xim_create) f(xim_create_ic)              \
-        f(xim_create_nested_list) f(xim_destroy) f(xim_destroy_ic) f(xim_filter_event) f(xim_forward_event) \
-            f(xim_get_encoding) f(xim_open) f(xim_reset_ic) f(xim_set_ic_focus) f(xim_set_ic_values)        \
-                f(xim_set_im_callback) f(xim_set_use_compound_text) f(xim_set_use_utf8_string)              \
-                    f(xim_unset_ic_focus)
-#define X11_MEMBER(name) LATE_MEMBER(library(), xcb_##name, name)
-struct method_functions {
-    X11_METHODS(X11_MEMBER)
-};
-#undef X11_MEMBER
-const method_functions& methods() {
-    static const method_functions functions;
-    return functions;
-}
+#define XIM(name) LATE_CALL(library(), xcb_xim_##name)
 
 // Best first: we show the unfinished text, the method shows it at the caret, or anywhere.
 constexpr std::uint32_t styles[] = {XCB_IM_PreeditCallbacks | XCB_IM_StatusNothing,
@@ -82,30 +68,28 @@ input_method::input_method(const connection& display, answers to) : answers_(std
     if (!name || !std::string_view(name).starts_with("@im=") || std::string_view(name) == "@im=none" ||
         !library())
         return;
-    methods().compound_text_init();
-    method_ = methods().xim_create(display, display.screen_number(), nullptr);
+    LATE_CALL(library(), xcb_compound_text_init)();
+    method_ = XIM(create)(display, display.screen_number(), nullptr);
     if (!method_) return;
-    methods().xim_set_use_compound_text(method_, true);
-    methods().xim_set_use_utf8_string(method_, true);
-    methods().xim_set_im_callback(method_, &callbacks, this);
+    XIM(set_use_compound_text)(method_, true);
+    XIM(set_use_utf8_string)(method_, true);
+    XIM(set_im_callback)(method_, &callbacks, this);
     // The input method may be started later than this program, or again.
-    methods().xim_open(
-        method_,
-        [](xcb_xim_t*, void* data) {
-            self_of(data).open_ = true;
-            self_of(data).make_context();
-        },
-        true, this);
+    const auto opened = [](xcb_xim_t*, void* data) {
+        self_of(data).open_ = true;
+        self_of(data).make_context();
+    };
+    XIM(open)(method_, opened, true, this);
 }
 
 input_method::~input_method() {
     if (!method_) return;
-    methods().xim_close(method_);
-    methods().xim_destroy(method_);
+    XIM(close)(method_);
+    XIM(destroy)(method_);
 }
 
 bool input_method::handle(xcb_generic_event_t& event) {
-    return method_ && methods().xim_filter_event(method_, &event);
+    return method_ && XIM(filter_event)(method_, &event);
 }
 
 bool input_method::takes(const xcb_key_press_event_t& key) {
@@ -114,7 +98,7 @@ bool input_method::takes(const xcb_key_press_event_t& key) {
         !(wanted_keys_ & (press ? XCB_EVENT_MASK_KEY_PRESS : XCB_EVENT_MASK_KEY_RELEASE)))
         return false;
     xcb_key_press_event_t copy = key;
-    return methods().xim_forward_event(method_, context_, &copy);
+    return XIM(forward_event)(method_, context_, &copy);
 }
 
 void input_method::set_place(xcb_window_t window, std::optional<draw::rectangle> place) {
@@ -123,8 +107,8 @@ void input_method::set_place(xcb_window_t window, std::optional<draw::rectangle>
         if (window != window_ || !place_) return;
         place_.reset();
         if (context_) {
-            methods().xim_reset_ic(method_, context_, nullptr, nullptr);
-            methods().xim_unset_ic_focus(method_, context_);
+            XIM(reset_ic)(method_, context_, nullptr, nullptr);
+            XIM(unset_ic_focus)(method_, context_);
         }
         show_unfinished({});
         return;
@@ -137,7 +121,7 @@ void input_method::set_place(xcb_window_t window, std::optional<draw::rectangle>
         window_ = window;
         make_context();
     } else if (context_) {
-        if (began) methods().xim_set_ic_focus(method_, context_);
+        if (began) XIM(set_ic_focus)(method_, context_);
         if (began || moved) move_spot();
     }
 }
@@ -152,41 +136,37 @@ void input_method::forget(xcb_window_t window) {
 void input_method::make_context() {
     if (!open_ || asked_for_ || !window_) return;
     asked_for_ = window_;
+    const auto answered = [](xcb_xim_t*, xcb_xic_t made, void* data) {
+        input_method& self = self_of(data);
+        const bool still_wanted = std::exchange(self.asked_for_, XCB_WINDOW_NONE) == self.window_;
+        if (!made || !still_wanted) {
+            if (made) XIM(destroy_ic)(self.method_, made, nullptr, nullptr);
+            if (!made) ++self.style_;
+            if (self.style_ < std::size(styles)) self.make_context();
+            return;
+        }
+        self.context_ = made;
+        if (!self.place_) return;
+        XIM(set_ic_focus)(self.method_, made);
+        self.move_spot();
+    };
     xcb_point_t spot{};
-    xcb_xim_nested_list where =
-        methods().xim_create_nested_list(method_, XCB_XIM_XNSpotLocation, &spot, nullptr);
-    methods().xim_create_ic(
-        method_,
-        [](xcb_xim_t*, xcb_xic_t made, void* data) {
-            input_method& self = self_of(data);
-            const bool still_wanted = std::exchange(self.asked_for_, XCB_WINDOW_NONE) == self.window_;
-            if (!made || !still_wanted) {
-                if (made) methods().xim_destroy_ic(self.method_, made, nullptr, nullptr);
-                if (!made) ++self.style_;
-                if (self.style_ < std::size(styles)) self.make_context();
-                return;
-            }
-            self.context_ = made;
-            if (!self.place_) return;
-            methods().xim_set_ic_focus(self.method_, made);
-            self.move_spot();
-        },
-        this, XCB_XIM_XNInputStyle, &styles[style_], XCB_XIM_XNClientWindow, &window_, XCB_XIM_XNFocusWindow,
-        &window_, XCB_XIM_XNPreeditAttributes, &where, nullptr);
+    xcb_xim_nested_list where = XIM(create_nested_list)(method_, XCB_XIM_XNSpotLocation, &spot, nullptr);
+    const auto create = XIM(create_ic);
+    create(method_, answered, this, XCB_XIM_XNInputStyle, &styles[style_], XCB_XIM_XNClientWindow, &window_,
+           XCB_XIM_XNFocusWindow, &window_, XCB_XIM_XNPreeditAttributes, &where, nullptr);
     std::free(where.data);
 }
 
 void input_method::drop_context() {
     show_unfinished({});
-    if (context_) methods().xim_destroy_ic(method_, std::exchange(context_, xcb_xic_t{0}), nullptr, nullptr);
+    if (context_) XIM(destroy_ic)(method_, std::exchange(context_, xcb_xic_t{0}), nullptr, nullptr);
 }
 
 void input_method::move_spot() {
     xcb_point_t spot{static_cast<std::int16_t>(place_->left), static_cast<std::int16_t>(place_->bottom)};
-    xcb_xim_nested_list where =
-        methods().xim_create_nested_list(method_, XCB_XIM_XNSpotLocation, &spot, nullptr);
-    methods().xim_set_ic_values(method_, context_, nullptr, nullptr, XCB_XIM_XNPreeditAttributes, &where,
-                                nullptr);
+    xcb_xim_nested_list where = XIM(create_nested_list)(method_, XCB_XIM_XNSpotLocation, &spot, nullptr);
+    XIM(set_ic_values)(method_, context_, nullptr, nullptr, XCB_XIM_XNPreeditAttributes, &where, nullptr);
     std::free(where.data);
 }
 
@@ -198,9 +178,9 @@ void input_method::show_unfinished(std::u32string text) {
 
 std::string input_method::decoded(const char* text, std::size_t length) const {
     if (!text || !length) return {};
-    if (methods().xim_get_encoding(method_) == XCB_XIM_UTF8_STRING) return {text, length};
+    if (XIM(get_encoding)(method_) == XCB_XIM_UTF8_STRING) return {text, length};
     std::size_t decoded_length = 0;
-    const owned<char> decoded(methods().compound_text_to_utf8(text, length, &decoded_length));
+    const owned<char> decoded(LATE_CALL(library(), xcb_compound_text_to_utf8)(text, length, &decoded_length));
     return decoded ? std::string(decoded.get(), decoded_length) : std::string();
 }
 

@@ -10,8 +10,7 @@ monitor_list::monitor_list(const connection& display, const text_scale& scale)
     : connection_(display), scale_(scale) {
     const auto* const randr = xcb_get_extension_data(display, &xcb_randr_id);
     if (randr && randr->present) {
-        const owned<xcb_randr_query_version_reply_t> version(
-            xcb_randr_query_version_reply(display, xcb_randr_query_version(display, 1, 5), nullptr));
+        const auto version = display.ask(xcb_randr_query_version, xcb_randr_query_version_reply, 1, 5);
         if (version && (version->major_version > 1 || version->minor_version >= 5)) {
             first_event_ = randr->first_event;
             xcb_randr_select_input(display, display.root(), XCB_RANDR_NOTIFY_MASK_SCREEN_CHANGE);
@@ -46,8 +45,8 @@ void monitor_list::read() {
     };
     std::vector<gui::monitor> found;
     if (first_event_) {
-        const owned<xcb_randr_get_monitors_reply_t> answer(xcb_randr_get_monitors_reply(
-            connection_, xcb_randr_get_monitors(connection_, connection_.root(), 1), nullptr));
+        const auto answer =
+            connection_.ask(xcb_randr_get_monitors, xcb_randr_get_monitors_reply, connection_.root(), 1);
         if (answer)
             for (auto one = xcb_randr_get_monitors_monitors_iterator(answer.get()); one.rem;
                  xcb_randr_monitor_info_next(&one))
@@ -56,8 +55,7 @@ void monitor_list::read() {
                                  one.data->primary != 0});
     }
     if (found.empty()) {
-        const owned<xcb_get_geometry_reply_t> whole(
-            xcb_get_geometry_reply(connection_, xcb_get_geometry(connection_, connection_.root()), nullptr));
+        const auto whole = connection_.ask(xcb_get_geometry, xcb_get_geometry_reply, connection_.root());
         const auto& screen = connection_.screen();
         found.push_back({logical(0, 0, whole ? whole->width : screen.width_in_pixels,
                                  whole ? whole->height : screen.height_in_pixels),

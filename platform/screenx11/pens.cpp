@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "draw/latetable.h"
+#include "win/latelibrary.h"
 
 namespace x11 {
 
@@ -17,18 +17,7 @@ const win::late_library& library() {
     return found;
 }
 
-#define X11_INPUT(f)                                                                          \
-    f(xi_query_version) f(xi_query_version_reply) f(xi_query_device) f(xi_query_device_reply) \
-        f(xi_select_events)
-#define X11_MEMBER(name) LATE_MEMBER(library(), xcb_input_##name, name)
-struct input_functions {
-    X11_INPUT(X11_MEMBER)
-};
-#undef X11_MEMBER
-const input_functions& xinput() {
-    static const input_functions functions;
-    return functions;
-}
+#define XINPUT(name) LATE_CALL(library(), xcb_input_xi_##name)
 
 double number_of(xcb_input_fp3232_t value) { return value.integral + value.frac / 4294967296.0; }
 
@@ -37,7 +26,7 @@ void select(const connection& on, xcb_window_t window, xcb_input_device_id_t dev
         xcb_input_event_mask_t head;
         std::uint32_t events;
     } wanted{{device, 1}, events};
-    xinput().xi_select_events(on, window, 1, &wanted.head);
+    XINPUT(select_events)(on, window, 1, &wanted.head);
 }
 
 bool names_eraser(std::string_view name) {
@@ -54,8 +43,7 @@ void pens::prepare() {
     auto* const extension = static_cast<xcb_extension_t*>(library().find("xcb_input_id"));
     const auto* const found = extension ? xcb_get_extension_data(connection_, extension) : nullptr;
     if (!found || !found->present) return;
-    const owned<xcb_input_xi_query_version_reply_t> version(
-        xinput().xi_query_version_reply(connection_, xinput().xi_query_version(connection_, 2, 0), nullptr));
+    const auto version = connection_.ask(XINPUT(query_version), XINPUT(query_version_reply), 2, 0);
     if (!version || version->major_version < 2) return;
     extension_ = found->major_opcode;
     select(connection_, connection_.root(), XCB_INPUT_DEVICE_ALL, XCB_INPUT_XI_EVENT_MASK_HIERARCHY);
@@ -64,8 +52,8 @@ void pens::prepare() {
 
 void pens::find() {
     pens_.clear();
-    const owned<xcb_input_xi_query_device_reply_t> answer(xinput().xi_query_device_reply(
-        connection_, xinput().xi_query_device(connection_, XCB_INPUT_DEVICE_ALL), nullptr));
+    const auto answer =
+        connection_.ask(XINPUT(query_device), XINPUT(query_device_reply), XCB_INPUT_DEVICE_ALL);
     if (!answer) return;
     const xcb_atom_t pressure = connection_.atom("Abs Pressure");
     const char* next = reinterpret_cast<const char*>(answer.get() + 1);

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "draw/latetable.h"
 #include "gui/numbers.h"
+#include "win/latelibrary.h"
 
 namespace x11 {
 
@@ -15,16 +15,7 @@ const win::late_library& library() {
     return found;
 }
 
-#define X11_THEMES(f) f(context_new) f(context_free) f(load_cursor)
-#define X11_MEMBER(name) LATE_MEMBER(library(), xcb_cursor_##name, name)
-struct theme_functions {
-    X11_THEMES(X11_MEMBER)
-};
-#undef X11_MEMBER
-const theme_functions& themes() {
-    static const theme_functions functions;
-    return functions;
-}
+#define THEMES(name) LATE_CALL(library(), xcb_cursor_##name)
 
 struct stock_names {
     int number;
@@ -55,10 +46,9 @@ pointers::pointers(const connection& display) : connection_(display) {}
 void pointers::prepare() {
     if (std::exchange(is_prepared_, true)) return;
     if (!library() ||
-        themes().context_new(connection_, const_cast<xcb_screen_t*>(&connection_.screen()), &theme_) < 0)
+        THEMES(context_new)(connection_, const_cast<xcb_screen_t*>(&connection_.screen()), &theme_) < 0)
         theme_ = nullptr;
-    const owned<xcb_render_query_pict_formats_reply_t> formats(xcb_render_query_pict_formats_reply(
-        connection_, xcb_render_query_pict_formats(connection_), nullptr));
+    const auto formats = connection_.ask(xcb_render_query_pict_formats, xcb_render_query_pict_formats_reply);
     if (!formats) return;
     for (auto one = xcb_render_query_pict_formats_formats_iterator(formats.get()); one.rem;
          xcb_render_pictforminfo_next(&one)) {
@@ -70,7 +60,7 @@ void pointers::prepare() {
 }
 
 pointers::~pointers() {
-    if (theme_) themes().context_free(theme_);
+    if (theme_) THEMES(context_free)(theme_);
 }
 
 xcb_cursor_t pointers::stock(int number) {
@@ -84,7 +74,7 @@ xcb_cursor_t pointers::stock(int number) {
         const auto* entry = std::ranges::find(stock_pointers, number, &stock_names::number);
         if (entry == std::end(stock_pointers)) entry = stock_pointers;
         for (const char* name : entry->names)
-            if (name && !found) found = themes().load_cursor(theme_, name);
+            if (name && !found) found = THEMES(load_cursor)(theme_, name);
     }
     return stock_[number] = found;
 }

@@ -11,11 +11,6 @@ namespace x11 {
 
 namespace {
 
-draw::size scaled(draw::size area, double scale) {
-    return {static_cast<int>(std::lround(area.width * scale)),
-            static_cast<int>(std::lround(area.height * scale))};
-}
-
 class x11_surface final : public gui::surface {
   public:
     x11_surface(std::shared_ptr<display> owner, const gui::surface_request& request)

@@ -18,19 +18,7 @@ const win::late_library& library() {
     return found;
 }
 
-#define X11_SESSION(f)                                                                         \
-    f(IceConnectionNumber) f(IceProcessMessages) f(IceSetErrorHandler) f(IceSetIOErrorHandler) \
-        f(SmcCloseConnection) f(SmcGetIceConnection) f(SmcInteractDone) f(SmcInteractRequest)  \
-            f(SmcOpenConnection) f(SmcSaveYourselfDone) f(SmcSetErrorHandler) f(SmcSetProperties)
-#define X11_MEMBER(name) decltype(&::name) name = reinterpret_cast<decltype(&::name)>(library().find(#name));
-struct session_functions {
-    X11_SESSION(X11_MEMBER)
-};
-#undef X11_MEMBER
-const session_functions& protocol() {
-    static const session_functions functions;
-    return functions;
-}
+#define SESSION(name) LATE_CALL(library(), name)
 
 // Tells the session manager which program this is, and not to start it again by itself.
 void introduce(SmcConn manager) {
@@ -48,7 +36,7 @@ void introduce(SmcConn manager) {
     };
     SmProp* list[std::size(properties)];
     for (std::size_t i = 0; i < std::size(properties); ++i) list[i] = &properties[i];
-    protocol().SmcSetProperties(manager, std::size(list), list);
+    SESSION(SmcSetProperties)(manager, std::size(list), list);
 }
 
 }  // namespace
@@ -77,9 +65,9 @@ SmcCallbacks session::answers() {
                                       Bool fast) {
         const bool can_ask = ends && !fast && interaction == SmInteractStyleAny;
         if (!can_ask ||
-            !protocol().SmcInteractRequest(
+            !SESSION(SmcInteractRequest)(
                 from, SmDialogNormal, [](SmcConn, SmPointer me) { static_cast<session*>(me)->ask(); }, self))
-            protocol().SmcSaveYourselfDone(from, True);
+            SESSION(SmcSaveYourselfDone)(from, True);
     };
     calls.die.callback = [](SmcConn, SmPointer self) {
         static_cast<session*>(self)->close();
@@ -88,7 +76,7 @@ SmcCallbacks session::answers() {
     calls.save_complete.callback = [](SmcConn, SmPointer) {};
     calls.shutdown_cancelled.callback = [](SmcConn from, SmPointer self) {
         if (std::exchange(static_cast<session*>(self)->asking_, false))
-            protocol().SmcSaveYourselfDone(from, True);
+            SESSION(SmcSaveYourselfDone)(from, True);
         static_cast<session*>(self)->tell(gui::input_kind::session_goes_on);
     };
     return calls;
@@ -96,14 +84,14 @@ SmcCallbacks session::answers() {
 
 std::string session::open(SmcConn& manager) {
     // Without handlers of our own the library ends the program when the session manager goes away.
-    protocol().IceSetIOErrorHandler([](IceConn) {});
-    protocol().IceSetErrorHandler([](IceConn, Bool, int, unsigned long, int, int, IcePointer) {});
-    protocol().SmcSetErrorHandler([](SmcConn, Bool, int, unsigned long, int, int, SmPointer) {});
+    SESSION(IceSetIOErrorHandler)([](IceConn) {});
+    SESSION(IceSetErrorHandler)([](IceConn, Bool, int, unsigned long, int, int, IcePointer) {});
+    SESSION(SmcSetErrorHandler)([](SmcConn, Bool, int, unsigned long, int, int, SmPointer) {});
 
     SmcCallbacks calls = answers();
     char* id = nullptr;
     char error[256];
-    manager = protocol().SmcOpenConnection(
+    manager = SESSION(SmcOpenConnection)(
         nullptr, nullptr, SmProtoMajor, SmProtoMinor,
         SmcSaveYourselfProcMask | SmcDieProcMask | SmcSaveCompleteProcMask | SmcShutdownCancelledProcMask,
         &calls, nullptr, &id, sizeof error, error);
@@ -120,16 +108,16 @@ session::~session() {
 }
 
 void session::close() {
-    if (manager_) protocol().SmcCloseConnection(std::exchange(manager_, nullptr), 0, nullptr);
+    if (manager_) SESSION(SmcCloseConnection)(std::exchange(manager_, nullptr), 0, nullptr);
 }
 
 int session::descriptor() const {
-    return manager_ ? protocol().IceConnectionNumber(protocol().SmcGetIceConnection(manager_)) : -1;
+    return manager_ ? SESSION(IceConnectionNumber)(SESSION(SmcGetIceConnection)(manager_)) : -1;
 }
 
 void session::handle() {
     if (!manager_) return;
-    if (protocol().IceProcessMessages(protocol().SmcGetIceConnection(manager_), nullptr, nullptr) ==
+    if (SESSION(IceProcessMessages)(SESSION(SmcGetIceConnection)(manager_), nullptr, nullptr) ==
         IceProcessMessagesIOError)
         close();
 }
@@ -141,8 +129,8 @@ void session::ask() {
 
 void session::answer(bool may_end) {
     if (!manager_ || !std::exchange(asking_, false)) return;
-    protocol().SmcInteractDone(manager_, may_end ? False : True);
-    protocol().SmcSaveYourselfDone(manager_, True);
+    SESSION(SmcInteractDone)(manager_, may_end ? False : True);
+    SESSION(SmcSaveYourselfDone)(manager_, True);
 }
 
 void session::tell(gui::input_kind kind) { sink_.take({kind}); }

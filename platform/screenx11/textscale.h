@@ -3,10 +3,20 @@
 #pragma once
 
 #include <atomic>
+#include <cmath>
 
+#include "draw/geometry.h"
 #include "screenx11/connection.h"
 
 namespace x11 {
+
+inline int scaled(int length, double scale) { return static_cast<int>(std::lround(length * scale)); }
+inline draw::point scaled(draw::point place, double scale) {
+    return {scaled(place.x, scale), scaled(place.y, scale)};
+}
+inline draw::size scaled(draw::size area, double scale) {
+    return {scaled(area.width, scale), scaled(area.height, scale)};
+}
 
 class text_scale {
   public:

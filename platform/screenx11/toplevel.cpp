@@ -24,12 +24,6 @@ constexpr std::uint32_t events =
     XCB_EVENT_MASK_LEAVE_WINDOW | XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY |
     XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_PROPERTY_CHANGE;
 
-draw::rectangle scaled(const draw::rectangle& place, draw::size pixels, double scale) {
-    return draw::rectangle::at(
-        {static_cast<int>(std::lround(place.left * scale)), static_cast<int>(std::lround(place.top * scale))},
-        pixels);
-}
-
 }  // namespace
 
 toplevel::toplevel(display& owner, const gui::surface_request& request, std::shared_ptr<canvas> pixels)
@@ -39,7 +33,7 @@ toplevel::toplevel(display& owner, const gui::surface_request& request, std::sha
       canvas_(std::move(pixels)),
       scale_(canvas_->scale()),
       told_(request.place),
-      wanted_(scaled(request.place, canvas_->area(), scale_)),
+      wanted_(draw::rectangle::at(scaled(request.place.corner(), scale_), canvas_->area())),
       actual_(wanted_),
       before_(wanted_) {}
 
@@ -82,7 +76,7 @@ void toplevel::place(const draw::rectangle& logical, draw::size pixels, bool rep
     if (reported && logical != last_report_) return;
     if (!reported) before_ = actual_;
     told_ = logical;
-    wanted_ = scaled(logical, pixels, scale_);
+    wanted_ = draw::rectangle::at(scaled(logical.corner(), scale_), pixels);
     if (!reported) {
         configure();
     } else if (wanted_ != actual_) {
@@ -369,8 +363,8 @@ void toplevel::report(gui::input_kind kind) {
 // Returns the room for the inner area that leaves the whole frame on the monitor.
 draw::rectangle toplevel::room() const {
     const auto pixels = [this](const draw::rectangle& logical) {
-        const auto of = [this](int place) { return static_cast<int>(std::lround(place * scale_)); };
-        return draw::rectangle{of(logical.left), of(logical.top), of(logical.right), of(logical.bottom)};
+        return draw::rectangle{scaled(logical.left, scale_), scaled(logical.top, scale_),
+                               scaled(logical.right, scale_), scaled(logical.bottom, scale_)};
     };
     draw::rectangle room;
     for (const gui::monitor& each : display_.monitors.get()) {
@@ -401,16 +395,12 @@ void toplevel::rescale() {
     const double change = display_.scale() / scale_;
     if (change == 1) return;
     scale_ = display_.scale();
-    const auto scaled = [=](draw::size area) {
-        return draw::size{static_cast<int>(std::lround(area.width * change)),
-                          static_cast<int>(std::lround(area.height * change))};
-    };
-    least_ = scaled(least_);
+    least_ = scaled(least_, change);
     if (state_ == gui::surface_state::maximised && display_.managed()) {
         wanted_ = actual_;
         write_size_hints();
     } else {
-        wanted_ = draw::rectangle::at(wanted_.corner(), scaled(wanted_.area()));
+        wanted_ = draw::rectangle::at(wanted_.corner(), scaled(wanted_.area(), change));
         if (change > 1 && !popup()) wanted_ = within_reach(wanted_);
         configure();
     }

@@ -81,27 +81,18 @@ story without_text(const story& from, range where) {
     return {kept.begin(), kept.end()};
 }
 
-// The two parts of a paragraph between which others are inserted.
-struct parted {
-    changeable left, right;
-
-    parted(const paragraph& from, std::size_t at)
-        : left(std::make_shared<paragraph>(part(from, 0, at))),
-          right(std::make_shared<paragraph>(part(from, at, from.text.size()))) {
-        // `part` has put an empty field at this place into both parts.
-        std::erase_if(right->fields, [](const field& each) { return each.end == 0; });
-        right->format.begins_page = false;
-    }
-};
-
-// The paragraphs that replace the target, and the place where the inserted text ends.
+// The paragraphs that replace the target, and the unit of the last one where the inserted text ends.
 struct put_paragraphs {
     std::vector<changeable> made;
-    std::size_t last = 0, unit = 0;
+    std::size_t end = 0;
 };
 
 put_paragraphs put_into(const paragraph& target, std::size_t at, const story& put) {
-    const auto [left, right] = parted(target, at);
+    const auto left = std::make_shared<paragraph>(part(target, 0, at)),
+               right = std::make_shared<paragraph>(part(target, at, target.text.size()));
+    // `part` has put an empty field at this place into both parts.
+    std::erase_if(right->fields, [](const field& each) { return each.end == 0; });
+    right->format.begins_page = false;
     put_paragraphs result;
     std::vector<changeable>& made = result.made;
     for (const paragraph_pointer& each : target.row ? put : with_own_rows(put)) {
@@ -118,11 +109,10 @@ put_paragraphs put_into(const paragraph& target, std::size_t at, const story& pu
     if (ends_in_table) {
         made.push_back(right);
     } else {
-        result.unit = made.back()->text.size();
+        result.end = made.back()->text.size();
         if (has_content(*right) || !has_content(*made.back())) take_format(*made.back(), right->format);
-        replace(*made.back(), result.unit, result.unit, *right);
+        replace(*made.back(), result.end, result.end, *right);
     }
-    result.last = made.size() - 1;
     return result;
 }
 
@@ -173,11 +163,11 @@ place put_story(document& of, band in, range where, const story& put, at_field e
     const bool is_inside = around && around->begin < at.unit && at.unit < around->end;
     if (is_inside || (around && edges == at_field::goes_inside))
         return put_paragraph(of, in, {at, at}, on_one_line(put), edges);
-    const put_paragraphs made = put_into(*target, at.unit, put);
-    const story all(made.made.begin(), made.made.end());
-    of.replace(in, at.paragraph, at.paragraph + 1, all);
-    separate_cells(of, in, at.paragraph, at.paragraph + made.last);
-    return {at.paragraph + made.last, made.unit};
+    const auto [made, end] = put_into(*target, at.unit, put);
+    of.replace(in, at.paragraph, at.paragraph + 1, story(made.begin(), made.end()));
+    const std::size_t last = at.paragraph + made.size() - 1;
+    separate_cells(of, in, at.paragraph, last);
+    return {last, end};
 }
 
 place erase(document& of, band in, range where) {

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "shr/text.h"
-#include "texts.h"
 
 namespace rich_text {
 
@@ -14,14 +13,17 @@ bool fits(const field& each, std::u16string_view name) {
     return name.empty() || is_same_name(each.name, name);
 }
 
-// Returns null when the paragraph has no such field.
-paragraph_pointer with_data(const paragraph& of, std::u16string_view name, std::u16string_view data,
-                            std::size_t& count) {
+// Returns null when no field changes.
+paragraph_pointer with_data(const paragraph& of, const data_source& data, std::size_t& count) {
     std::shared_ptr<paragraph> changed;
     for (std::size_t number = 0; number < of.fields.size(); ++number) {
-        if (!is_same_name(of.fields[number].name, name)) continue;
+        const field& each = of.fields[number];
+        const std::u16string_view now =
+            std::u16string_view(of.text).substr(each.begin, each.end - each.begin);
+        const std::u16string* const given = data(each.name, now);
+        if (!given) continue;
         if (!changed) changed = std::make_shared<paragraph>(of);
-        set_data(*changed, number, data);
+        set_data(*changed, number, *given);
         ++count;
     }
     return changed;
@@ -29,19 +31,18 @@ paragraph_pointer with_data(const paragraph& of, std::u16string_view name, std::
 
 // Replaces all paragraphs of a table row at once, since each change lays out the whole row.
 template <class Replace>
-std::size_t change_data(const contents& in, std::u16string_view name, std::u16string_view given,
-                        std::span<const band> bands, Replace replace) {
-    const std::u16string data = with_line_ends(given);
+std::size_t change_data(const contents& in, const data_source& data, std::span<const band> bands,
+                        Replace replace) {
     std::size_t count = 0;
     for (const band which : bands) {
         const story& text = in.of(which);
         for (std::size_t first = 0, next = 0; first < text.size(); first = next) {
             next = first + 1;
-            const paragraph_pointer changed = with_data(*text[first], name, data, count);
+            const paragraph_pointer changed = with_data(*text[first], data, count);
             if (!changed) continue;
             story made{changed};
             for (; text[first]->row && next < text.size() && text[next]->row == text[first]->row; ++next) {
-                made.push_back(with_data(*text[next], name, data, count));
+                made.push_back(with_data(*text[next], data, count));
                 if (!made.back()) made.back() = text[next];
             }
             replace(which, first, made);
@@ -110,20 +111,17 @@ std::optional<found_field> find_field(const contents& in, std::u16string_view na
     return {};
 }
 
-std::size_t change_data(document& of, std::u16string_view name, std::u16string_view data,
-                        std::span<const band> bands) {
+std::size_t change_data(document& of, const data_source& data, std::span<const band> bands) {
     const document::step whole(of);
-    return change_data(of.all(), name, data, bands, [&](band in, std::size_t first, const story& made) {
+    return change_data(of.all(), data, bands, [&](band in, std::size_t first, const story& made) {
         of.replace(in, first, first + made.size(), made);
     });
 }
 
-std::size_t change_data(contents& of, std::u16string_view name, std::u16string_view data,
-                        std::span<const band> bands) {
-    return change_data(std::as_const(of), name, data, bands,
-                       [&](band in, std::size_t first, const story& made) {
-                           std::ranges::copy(made, of.of(in).begin() + first);
-                       });
+std::size_t change_data(contents& of, const data_source& data, std::span<const band> bands) {
+    return change_data(std::as_const(of), data, bands, [&](band in, std::size_t first, const story& made) {
+        std::ranges::copy(made, of.of(in).begin() + first);
+    });
 }
 
 bool insert_field(document& of, band in, range where, std::u16string_view name) {

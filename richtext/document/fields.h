@@ -2,6 +2,7 @@
 #pragma once
 
 #include "document.h"
+#include "texts.h"
 
 namespace rich_text {
 
@@ -27,12 +28,22 @@ std::optional<found_field> locate(const contents& in, band which, location where
 // Returns the first field with this name, looking in the body first.
 std::optional<found_field> find_field(const contents& in, std::u16string_view name);
 
-// Sets the data of all fields with this name. Line ends in the data stay. Returns the number of fields.
-std::size_t change_data(document& of, std::u16string_view name, std::u16string_view data,
-                        std::span<const band> bands = all_bands);
-// Changes the fields of a copy that is about to be printed.
-std::size_t change_data(contents& of, std::u16string_view name, std::u16string_view data,
-                        std::span<const band> bands = all_bands);
+// Returns the new data of a field with this name; null when it keeps its present data.
+using data_source =
+    std::function<const std::u16string*(std::u16string_view name, std::u16string_view present)>;
+// Sets the data of fields, in a document or in a copy that is about to be printed. Returns their number.
+std::size_t change_data(document& of, const data_source& data, std::span<const band> bands = all_bands);
+std::size_t change_data(contents& of, const data_source& data, std::span<const band> bands = all_bands);
+// Sets the data of all fields with this name. Line ends in the data stay.
+template <class Document>
+std::size_t change_data(Document& of, std::u16string_view name, std::u16string_view data,
+                        std::span<const band> bands = all_bands) {
+    const std::u16string made = with_line_ends(data);
+    const auto source = [&](std::u16string_view each, std::u16string_view) {
+        return is_same_name(each, name) ? &made : nullptr;
+    };
+    return change_data(of, source, bands);
+}
 
 // Replaces a range by a field, whose first data is the text of the range. Returns false where another field
 // is, when the range covers several paragraphs, and without a name.

@@ -15,15 +15,11 @@ void add_run(std::vector<run>& runs, std::size_t end, const text_format& format)
 }
 
 // Adds the runs of [begin, end), moved so that they begin at `to`.
-void add_runs(std::vector<run>& runs, const std::vector<run>& from, std::size_t begin, std::size_t end,
+void add_runs(std::vector<run>& runs, const paragraph& from, std::size_t begin, std::size_t end,
               std::size_t to) {
-    auto each = std::upper_bound(from.begin(), from.end(), begin,
-                                 [](std::size_t unit, const run& of) { return unit < of.end; });
-    for (; each != from.end() && begin < end; ++each) {
-        const std::size_t part_end = std::min(each->end, end);
-        add_run(runs, to += part_end - begin, each->format);
-        begin = part_end;
-    }
+    for_runs(from, begin, end, [&](const text_format& format, std::u16string_view text) {
+        add_run(runs, to += text.size(), format);
+    });
 }
 
 // Moves a field when [begin, end) is replaced by `size` units. Returns false when it is removed.
@@ -83,9 +79,9 @@ void replace_text(paragraph& in, std::size_t begin, std::size_t end, const parag
     in.fields = std::move(fields);
 
     std::vector<run> runs;
-    add_runs(runs, in.runs, 0, begin, 0);
-    add_runs(runs, by.runs, 0, size, begin);
-    add_runs(runs, in.runs, end, in.text.size(), begin + size);
+    add_runs(runs, in, 0, begin, 0);
+    add_runs(runs, by, 0, size, begin);
+    add_runs(runs, in, end, in.text.size(), begin + size);
     if (runs.empty()) runs.push_back({0, without_inset(format_of(in, begin))});
     in.runs = std::move(runs);
     in.text.replace(begin, old_size, by.text);
@@ -159,16 +155,12 @@ void change_formats(paragraph& in, std::size_t begin, std::size_t end, const tex
         if (each.begin == each.end && begin <= each.begin && each.end <= end) change(each.format);
     if (in.text.empty()) return change(in.runs.front().format);
     std::vector<run> runs;
-    add_runs(runs, in.runs, 0, begin, 0);
-    for (std::size_t unit = begin; unit < end;) {
-        const auto old = std::upper_bound(in.runs.begin(), in.runs.end(), unit,
-                                          [](std::size_t wanted, const run& of) { return wanted < of.end; });
-        text_format format = old->format;
+    add_runs(runs, in, 0, begin, 0);
+    for_runs(in, begin, end, [&](text_format format, std::u16string_view text) {
         change(format);
-        unit = std::min(old->end, end);
-        add_run(runs, unit, format);
-    }
-    add_runs(runs, in.runs, end, in.text.size(), end);
+        add_run(runs, begin += text.size(), format);
+    });
+    add_runs(runs, in, end, in.text.size(), end);
     in.runs = std::move(runs);
     note_formats(in);
 }
@@ -179,10 +171,9 @@ paragraph part(const paragraph& of, std::size_t begin, std::size_t end) {
     made.format = of.format;
     made.row = of.row;
     made.cell = of.cell;
-    std::vector<run> runs;
-    add_runs(runs, of.runs, begin, end, 0);
-    if (runs.empty()) runs.push_back({0, format_for_typing(of, begin)});
-    made.runs = std::move(runs);
+    made.runs.clear();
+    add_runs(made.runs, of, begin, end, 0);
+    if (made.runs.empty()) made.runs.push_back({0, format_for_typing(of, begin)});
     for (const field& each : of.fields) {
         if (each.begin < begin || each.end > end) continue;
         made.fields.push_back(each);

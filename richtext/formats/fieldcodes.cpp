@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "richtext/document/fields.h"
+#include "storybuilder.h"
 
 namespace rich_text {
 
@@ -44,11 +45,10 @@ field_code read_field_code(std::u16string_view code, std::u16string_view form_na
     const std::u16string type = take_word(code);
     const auto is = [&](std::u16string_view name) { return is_same_name(type, name); };
     field_code read;
-    if (is(u"PAGE")) read.is = field_code::kind::page_number;
-    if (is(u"NUMPAGES")) read.is = field_code::kind::page_count;
+    if (is(u"PAGE")) read.number = inset_of_number(inset::kind::page_number);
+    if (is(u"NUMPAGES")) read.number = inset_of_number(inset::kind::page_count);
     if (is(u"MERGEFIELD")) read.name = take_name(code);
     if (is(u"FORMTEXT")) read.name = form_name;
-    if (!read.name.empty()) read.is = field_code::kind::data;
     // A macro button shows a text, which the user clicks to type there. It follows the macro's name.
     if (is(u"MACROBUTTON") && !take_word(code).empty())
         read.text = code.substr(std::min<std::size_t>(1, code.size()));

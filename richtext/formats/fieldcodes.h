@@ -1,18 +1,18 @@
 // The instructions of fields in office documents, such as `MERGEFIELD "first name" \* MERGEFORMAT`.
 #pragma once
 
-#include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
+
+#include "richtext/document/format.h"
 
 namespace rich_text {
 
 struct field_code {
-    enum class kind : std::uint8_t { other, data, page_number, page_count };
-
-    kind is = kind::other;
-    std::u16string name;  // of a data field
-    std::u16string text;  // shown when the field has no result
+    std::u16string name;                  // of a data field; empty for others
+    std::shared_ptr<const inset> number;  // the page number or page count; null for other fields
+    std::u16string text;                  // shown when the field has no result
 };
 
 // `form_name` is the name of a form field, which the user fills in.

@@ -25,8 +25,13 @@ script script_of(char16_t unit) {
     return is_asian ? script::asian : script::western;
 }
 
-void add_letters(story_builder& to, std::u16string_view text, const text_format& format,
-                 const script_format& complex, const script_format& asian) {
+void add_letters(story_builder& to, std::u16string_view text, text_format format,
+                 const script_format& complex, const script_format& asian, const face_name& plain) {
+    const std::optional<std::u16string> readable = without_symbols(text, format.face.text());
+    if (readable) {
+        text = *readable;
+        format.face = plain;
+    }
     const auto is_other = [&](char16_t unit) {
         const script its = script_of(unit);
         return (its == script::complex && complex.is_told) || (its == script::asian && asian.is_told);

@@ -19,8 +19,10 @@ struct script_format {
     std::int32_t size = 0;
 };
 
-void add_letters(story_builder& to, std::u16string_view text, const text_format& format,
-                 const script_format& complex, const script_format& asian);
+// Adds text whose letters may have formats for their scripts. Codes of symbol fonts become readable letters
+// in the face `plain`.
+void add_letters(story_builder& to, std::u16string_view text, text_format format,
+                 const script_format& complex, const script_format& asian, const face_name& plain);
 
 // Replaces codes of symbol fonts by readable letters. Returns nullopt when the text has none.
 std::optional<std::u16string> without_symbols(std::u16string_view text, std::u16string_view face);

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "codepages.h"
-#include "formats.h"
 #include "richtext/document/texts.h"
 #include "shr/ansi.h"
 
@@ -34,16 +33,19 @@ std::optional<std::u16string> decode_text(std::string_view bytes) {
     return text;
 }
 
+contents document_of(std::u16string_view text, const reading& how) {
+    contents made(how.usual);
+    made.page = how.page;
+    story& body = made.of(band::body);
+    body.clear();
+    for (std::u16string& each : split(text))
+        body.push_back(std::make_shared<const paragraph>(plain_paragraph(std::move(each), how.usual)));
+    return made;
+}
+
 std::optional<contents> read_text(std::string_view bytes, const reading& how) {
     const auto text = decode_text(bytes);
-    if (!text) return {};
-    contents read(how.usual);
-    read.page = how.page;
-    story& body = read.of(band::body);
-    body.clear();
-    for (std::u16string& each : split(*text))
-        body.push_back(std::make_shared<const paragraph>(plain_paragraph(std::move(each), how.usual)));
-    return read;
+    return text ? std::optional(document_of(*text, how)) : std::nullopt;
 }
 
 std::optional<std::string> write_text(const contents& from, shr::encoding as) {

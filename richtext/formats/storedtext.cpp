@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "plaintext.h"
 #include "richtext/document/texts.h"
 
 namespace rich_text {
@@ -42,13 +43,7 @@ bool is_rtf(std::u16string_view text) { return text.starts_with(u"{\\rtf"); }
 contents read_stored(std::u16string_view text, const reading& how) {
     if (is_rtf(text))
         if (auto read = read_rtf(as_ascii(text), how)) return std::move(*read);
-    contents made(how.usual);
-    made.page = how.page;
-    story& body = made.of(band::body);
-    body.clear();
-    for (std::u16string& each : split(text))
-        body.push_back(std::make_shared<const paragraph>(plain_paragraph(std::move(each), how.usual)));
-    return made;
+    return document_of(text, how);
 }
 
 std::u16string write_stored(const contents& from, const text_format& usual) {

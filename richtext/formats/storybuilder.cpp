@@ -35,15 +35,10 @@ void limit_widths(table_row& row) {
 
 bool is_control(char16_t unit) { return unit < u' ' && unit != u'\t'; }
 
-template <class Goes>
-std::u16string without(std::u16string_view text, Goes goes) {
-    std::u16string made;
-    std::remove_copy_if(text.begin(), text.end(), std::back_inserter(made), goes);
-    return made;
-}
-
 std::u16string clean_name(std::u16string_view name) {
-    return without(name, [](char16_t unit) { return unit < u' '; });
+    std::u16string clean(name);
+    std::erase_if(clean, [](char16_t unit) { return unit < u' '; });
+    return clean;
 }
 
 }  // namespace
@@ -81,10 +76,7 @@ std::shared_ptr<const inset> inset_of_number(inset::kind which) {
 
 void story_builder::add(std::u16string_view text, const text_format& format) {
     const std::size_t old_size = current_.text.size();
-    if (std::none_of(text.begin(), text.end(), is_control))
-        current_.text += text;
-    else
-        current_.text += without(text, is_control);
+    std::remove_copy_if(text.begin(), text.end(), std::back_inserter(current_.text), is_control);
     const std::size_t size = current_.text.size();
     if (size == old_size) return;
     if (old_size == 0) current_.runs.clear();

@@ -83,9 +83,8 @@ class layout {
     draw::rectangle caret(band in, place where, std::size_t page = 0) const;  // without width
     place place_at(band in, draw::point at, std::size_t page = 0,
                    draw::nearest wanted = draw::nearest::caret) const;
-    // Return the place nearest to `x` in the line above or below; nullopt when there is no such line.
-    std::optional<place> place_above(band in, place where, std::int32_t x) const;
-    std::optional<place> place_below(band in, place where, std::int32_t x) const;
+    // Returns the place nearest to `x` in the line above or below; nullopt when there is no such line.
+    std::optional<place> place_beside_line(band in, place where, bool below, std::int32_t x) const;
 
     // Paints the text in this part, but not the paper.
     void paint(draw::painter& on, const draw::rectangle& part, const painted_look& look = {}) const;

@@ -30,9 +30,9 @@ std::int32_t foot_of(const draw::painter& on, std::int32_t top, const text_line&
 
 // Returns the last paragraph of the last row that shows the text of this one's cell.
 std::size_t last_in_rows(const story& of, std::size_t paragraph) {
-    const cell_edges edges = edges_of(*of[paragraph]->row)[of[paragraph]->cell];
+    const std::int32_t left = left_of_cell(*of[paragraph]);
     std::size_t end = row_around(of, paragraph).end;
-    while (goes_on(of, end, edges)) end = row_around(of, end).end;
+    while (goes_on(of, end, left)) end = row_around(of, end).end;
     return end - 1;
 }
 

@@ -199,8 +199,6 @@ placed_line letter_places::in(const text_line& line) const {
     return placed;
 }
 
-std::int32_t piece::letters_left() const { return is_backwards() ? left + blank : left; }
-
 std::int32_t placed_line::caret(std::size_t unit) const {
     for (const piece& each : pieces) {
         if (unit < each.begin || unit >= each.end) continue;

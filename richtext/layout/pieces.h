@@ -30,7 +30,7 @@ struct piece {
 
     bool is_backwards() const { return level % 2 != 0; }
     std::int32_t right() const { return left + width; }
-    std::int32_t letters_left() const;
+    std::int32_t letters_left() const { return is_backwards() ? left + blank : left; }
 };
 
 // The pieces of a line, from left to right.

@@ -34,7 +34,7 @@ std::size_t paragraph_in_row(const story& of, const flow& in, std::size_t paragr
     const paragraphs row = row_around(of, paragraph);
     paragraphs cell = cell_around(of, row.begin);
     while (cell.end < row.end && in[cell.end].left <= at.x) cell = cell_around(of, cell.end);
-    cell = text_at(of, cell);
+    cell = text_at(of, cell, left_of_cell(*of[cell.begin]));
     while (cell.end > cell.begin + 1 && in[cell.end - 1].text_top > at.y) --cell.end;
     return cell.end - 1;
 }
@@ -133,38 +133,23 @@ place layout::place_at(band in, draw::point at, std::size_t page, draw::nearest 
     return s.place_in(in, {paragraph, line_at(of[paragraph], at.y)}, at.x, page, wanted);
 }
 
-std::optional<place> layout::place_above(band in, place where, std::int32_t x) const {
+std::optional<place> layout::place_beside_line(band in, place where, bool below, std::int32_t x) const {
     const state& s = *state_;
     const flow& of = s.flow_of(in);
     const story& text = s.of.of(in);
-    line_place at = line_of_place(of, nearest(text, where));
+    const line_place at = line_of_place(of, nearest(text, where));
     x -= s.origin(in, 0).x;
-    if (at.line > 0) return s.place_in(in, {at.paragraph, at.line - 1}, x, 0);
-    // Goes to the paragraph before in the same cell, or above the whole row.
-    const std::size_t own = at.paragraph;
+    if (below ? at.line + 1 < of[at.paragraph].lines.size() : at.line > 0)
+        return s.place_in(in, {at.paragraph, below ? at.line + 1 : at.line - 1}, x, 0);
+    // Goes to the next paragraph in the same cell, or beyond the whole row.
+    std::size_t next = at.paragraph;
     do {
-        if (at.paragraph == 0) return {};
-        --at.paragraph;
-    } while (share_row(text, at.paragraph, own) && text[at.paragraph]->cell != text[own]->cell);
-    if (text[at.paragraph]->row && !share_row(text, at.paragraph, own))
-        at.paragraph = paragraph_in_row(text, of, at.paragraph, {x, the_end});
-    return s.place_in(in, {at.paragraph, of[at.paragraph].lines.size() - 1}, x, 0);
-}
-
-std::optional<place> layout::place_below(band in, place where, std::int32_t x) const {
-    const state& s = *state_;
-    const flow& of = s.flow_of(in);
-    const story& text = s.of.of(in);
-    line_place at = line_of_place(of, nearest(text, where));
-    x -= s.origin(in, 0).x;
-    if (at.line + 1 < of[at.paragraph].lines.size()) return s.place_in(in, {at.paragraph, at.line + 1}, x, 0);
-    const std::size_t own = at.paragraph;
-    do {
-        if (++at.paragraph == text.size()) return {};
-    } while (share_row(text, at.paragraph, own) && text[at.paragraph]->cell != text[own]->cell);
-    if (text[at.paragraph]->row && !share_row(text, at.paragraph, own))
-        at.paragraph = paragraph_in_row(text, of, at.paragraph, {x, 0});
-    return s.place_in(in, {at.paragraph, 0}, x, 0);
+        if (next == (below ? text.size() - 1 : 0)) return {};
+        next += below ? 1 : -1;
+    } while (share_row(text, next, at.paragraph) && text[next]->cell != text[at.paragraph]->cell);
+    if (text[next]->row && !share_row(text, next, at.paragraph))
+        next = paragraph_in_row(text, of, next, {x, below ? 0 : the_end});
+    return s.place_in(in, {next, below ? 0 : of[next].lines.size() - 1}, x, 0);
 }
 
 }  // namespace rich_text

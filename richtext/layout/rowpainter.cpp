@@ -36,7 +36,7 @@ void paint_lines(draw::painter& on, const story& of, const paragraphs& row, cons
         const std::int32_t above = area.top + thickness(each.top) / 2,
                            under = area.bottom + thickness(each.bottom) / 2;
         if (!each.joins_above) rule({edges.left, above}, {edges.right, above}, each.top);
-        if (!goes_on(of, row.end, edges)) rule({edges.left, under}, {edges.right, under}, each.bottom);
+        if (!goes_on(of, row.end, edges.left)) rule({edges.left, under}, {edges.right, under}, each.bottom);
         rule({edges.left, above}, {edges.left, under}, each.left);
         rule({edges.right, above}, {edges.right, under}, each.right);
     }

@@ -10,19 +10,6 @@ std::int32_t thickest(const table_row& row, border table_cell::*side) {
     return most;
 }
 
-std::int32_t width_of(const table_cell& cell) { return std::max(sound_length(cell.width), 0); }
-
-const table_cell* cell_at(const table_row& row, const cell_edges& edges) {
-    constexpr std::int32_t near = 2 * units_per_point;
-    std::int32_t left = sound_length(row.left);
-    for (const table_cell& each : row.cells) {
-        if (left > edges.left + near) break;
-        if (left >= edges.left - near) return &each;
-        left = below(left, width_of(each));
-    }
-    return nullptr;
-}
-
 paragraphs text_of_cell(const story& of, const paragraphs& row, const table_cell* cell) {
     const auto number = static_cast<std::size_t>(cell - of[row.begin]->row->cells.data());
     std::size_t first = row.begin;
@@ -38,19 +25,16 @@ std::int32_t line_below(const table_row& row) { return thickest(row, &table_cell
 std::vector<cell_edges> edges_of(const table_row& row) {
     std::vector<cell_edges> edges;
     edges.reserve(row.cells.size());
-    std::int32_t left = sound_length(row.left);
+    std::int32_t left = row.left;
     for (const table_cell& each : row.cells) {
-        const std::int32_t right = below(left, width_of(each));
-        edges.push_back({left, right});
-        left = right;
+        edges.push_back({left, left + each.width});
+        left += each.width;
     }
     return edges;
 }
 
-bool goes_on(const story& of, std::size_t next, const cell_edges& edges) {
-    const table_cell* const cell =
-        next < of.size() && of[next]->row ? cell_at(*of[next]->row, edges) : nullptr;
-    return cell && cell->joins_above;
+bool goes_on(const story& of, std::size_t next, std::int32_t left) {
+    return next < of.size() && of[next]->row && is_joined_at(*of[next]->row, left);
 }
 
 bool joins_above(const story& of, std::size_t row) {
@@ -64,17 +48,12 @@ std::size_t first_joined(const story& of, std::size_t row) {
     return row;
 }
 
-paragraphs text_at(const story& of, const paragraphs& cell) {
-    const cell_edges edges = edges_of(*of[cell.begin]->row)[of[cell.begin]->cell];
-    return text_at(of, cell, edges);
-}
-
-paragraphs text_at(const story& of, const paragraphs& cell, const cell_edges& edges) {
+paragraphs text_at(const story& of, const paragraphs& cell, std::int32_t left) {
     paragraphs row = row_around(of, cell.begin), shown = cell;
     while (of[shown.begin]->row->cells[of[shown.begin]->cell].joins_above && row.begin > 0 &&
            of[row.begin - 1]->row) {
         row = row_around(of, row.begin - 1);
-        const table_cell* const above = cell_at(*of[row.begin]->row, edges);
+        const table_cell* const above = cell_at(*of[row.begin]->row, left);
         const paragraphs found = above ? text_of_cell(of, row, above) : paragraphs{};
         if (found.begin == found.end) break;
         shown = found;
@@ -152,8 +131,8 @@ class flow::row_maker {
     // Returns the text that this row must have room for in the cell: its own, or that of several merged cells
     // if this is the last of them. Returns an empty range when the cell is merged with one in the next row.
     paragraphs shown_at(const paragraphs& cell) const {
-        const cell_edges& edges = edges_[of_[cell.begin]->cell];
-        return goes_on(of_, row_.end, edges) ? paragraphs{} : text_at(of_, cell, edges);
+        const std::int32_t left = edges_[of_[cell.begin]->cell].left;
+        return goes_on(of_, row_.end, left) ? paragraphs{} : text_at(of_, cell, left);
     }
 
     void align(const paragraphs& cell, std::int32_t bottom) {

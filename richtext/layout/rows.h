@@ -12,15 +12,17 @@ struct cell_edges {
 };
 std::vector<cell_edges> edges_of(const table_row& row);  // for each cell
 
-// Whether a cell is merged with one in the row that begins at paragraph `next`.
-bool goes_on(const story& of, std::size_t next, const cell_edges& edges);
+inline std::int32_t left_of_cell(const paragraph& in_it) { return edges_of(*in_it.row)[in_it.cell].left; }
+
+// Whether the cell with this left edge is merged with one in the row that begins at paragraph `next`.
+bool goes_on(const story& of, std::size_t next, std::int32_t left);
 // Whether a cell of the row that begins at paragraph `row` is merged with the one above.
 bool joins_above(const story& of, std::size_t row);
 // Returns the first row that has cells merged down to this one. Rows are given by their first paragraph.
 std::size_t first_joined(const story& of, std::size_t row);
-// Returns the text shown in the place of a cell: its own, or that of the cell above with which it is merged.
-paragraphs text_at(const story& of, const paragraphs& cell);
-paragraphs text_at(const story& of, const paragraphs& cell, const cell_edges& edges);
+// Returns the text shown in the place of a cell with this left edge: its own, or that of the cell above with
+// which it is merged.
+paragraphs text_at(const story& of, const paragraphs& cell, std::int32_t left);
 
 constexpr std::int32_t thickness(const border& of) { return std::clamp(of.width, 0, 20 * units_per_point); }
 // The height of the border above a row, and of the one below a table.

@@ -27,7 +27,7 @@ void control_letters::show_row() {
     for (const auto& [column, item] : items) columns_.insert(column);
     for (const std::u16string& column : columns_) items.try_emplace(column);
     const bool was_modified = of_.is_modified();
-    fill_fields(of_.edited(), items);
+    if (change_data(of_.edited(), data_of_items(std::move(items)))) of_.edited().forget_steps();
     of_.set_modified(was_modified);
     is_filling_ = false;
 }

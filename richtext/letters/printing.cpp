@@ -117,7 +117,7 @@ bool letter_printing::print_letter(std::uint32_t id, std::int32_t letter, std::i
     const auto has_gone = [&] { return rows_ && !(row = place_of(id, row)) && !has_begun; };
     if (has_gone()) return true;
     letter_ = of_;
-    if (rows_) fill_fields(letter_, items_of(of_, *rows_, row));
+    if (rows_) rich_text::change_data(letter_, data_of_items(items_of(of_, *rows_, row)));
     layout_.lay_out();
     const auto pages = static_cast<std::int32_t>(layout_.pages());
     for (std::int32_t page = 1; page <= pages; ++page) {

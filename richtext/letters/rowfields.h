@@ -4,7 +4,7 @@
 
 #include <map>
 
-#include "../document/document.h"
+#include "../document/fields.h"
 #include "richtext.h"
 
 namespace rich_text {
@@ -16,8 +16,7 @@ std::u16string column_of(std::u16string_view field);
 using field_items = std::map<std::u16string, std::u16string>;
 field_items items_of(const contents& fields, rows& from, std::int32_t row);
 
-void fill_fields(contents& of, const field_items& with);
-// Clears the undo history when a field changes. Returns whether one has changed.
-bool fill_fields(document& of, const field_items& with);
+// For change_data(): gives each field the item of its column, if there is one.
+data_source data_of_items(field_items items);
 
 }  // namespace rich_text

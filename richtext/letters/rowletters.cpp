@@ -33,7 +33,7 @@ std::int32_t laid_out_letters::pages() {
 void laid_out_letters::show(std::int32_t row) {
     if (std::exchange(row_, row) == row) return;
     letter_ = of_;
-    fill_fields(letter_, items_of(of_, *rows_, row));
+    change_data(letter_, data_of_items(items_of(of_, *rows_, row)));
     layout_.lay_out();
 }
 

@@ -21,7 +21,6 @@ std::int32_t setting(HWND window, Type settings::*which, std::int32_t* value, st
                 all.*which = static_cast<Type>(*value);
             control.set(all);
         }
-        return answer::done;
     });
 }
 
@@ -37,9 +36,8 @@ std::int32_t name(HWND window, std::u16string settings::*which, char16_t* text, 
 }
 
 // Reads or changes a length of the page setup, in the control's unit.
-template <class Change>
 std::int32_t page_length(HWND window, std::int32_t page_setup::*which, std::int32_t* value, std::int32_t how,
-                         Change allowed) {
+                         std::int32_t smallest) {
     return with(window, [&](rich_control& control) {
         page_setup page = control.edited().page();
         const std::int32_t unit = control.its_settings().unit;
@@ -48,7 +46,7 @@ std::int32_t page_length(HWND window, std::int32_t page_setup::*which, std::int3
             return answer::done;
         }
         const std::int32_t wanted = from_unit(unit, *value);
-        if (!allowed(wanted)) return answer::failed;
+        if (wanted < smallest || wanted > page_setup::largest) return answer::failed;
         page.*which = wanted;
         page.has_size |= which == &page_setup::width || which == &page_setup::height;
         control.edited().set_page(page);
@@ -57,12 +55,6 @@ std::int32_t page_length(HWND window, std::int32_t page_setup::*which, std::int3
 }
 
 constexpr std::int32_t smallest_paper = units_per_inch / 2;
-
-std::int32_t paper(HWND window, std::int32_t page_setup::*which, std::int32_t* value, std::int32_t how) {
-    return page_length(window, which, value, how, [](std::int32_t length) {
-        return length >= smallest_paper && length <= page_setup::largest;
-    });
-}
 
 // Returns the range of `length` characters that begins at character `number`, counted from 1.
 range selected_from(rich_control& control, std::int32_t number, std::size_t length) {
@@ -140,7 +132,6 @@ std::int32_t RTC_Attr_Modified(HWND window, std::int32_t* flag, std::int32_t mod
             *flag = control.is_modified();
         else
             control.set_modified(*flag != 0);
-        return answer::done;
     });
 }
 
@@ -153,16 +144,15 @@ std::int32_t RTC_Attr_Margin(HWND control, std::int32_t* width, std::int32_t sid
         case side::bottom: which = &page_setup::bottom; break;
         default: return answer::failed;
     }
-    return page_length(control, which, width, mode,
-                       [](std::int32_t length) { return length >= 0 && length <= page_setup::largest; });
+    return page_length(control, which, width, mode, 0);
 }
 
 std::int32_t RTC_Attr_PaperWidth(HWND control, std::int32_t* width, std::int32_t mode) {
-    return paper(control, &page_setup::width, width, mode);
+    return page_length(control, &page_setup::width, width, mode, smallest_paper);
 }
 
 std::int32_t RTC_Attr_PaperHeight(HWND control, std::int32_t* height, std::int32_t mode) {
-    return paper(control, &page_setup::height, height, mode);
+    return page_length(control, &page_setup::height, height, mode, smallest_paper);
 }
 
 // 1: landscape.
@@ -177,7 +167,6 @@ std::int32_t RTC_Attr_PaperOrientation(HWND window, std::int32_t* orientation, s
             page.has_size = true;
             control.edited().set_page(page);
         }
-        return answer::done;
     });
 }
 
@@ -188,7 +177,6 @@ std::int32_t RTC_Attr_SelectStart(HWND window, std::int32_t* start, std::int32_t
                 static_cast<std::int32_t>(position_of(control.edited_story(), control.selected().begin) + 1);
         else
             control.choose(selected_from(control, *start, 0));
-        return answer::done;
     });
 }
 
@@ -201,6 +189,5 @@ std::int32_t RTC_Attr_SelectLength(HWND window, std::int32_t* length, std::int32
             const auto start = static_cast<std::int32_t>(position_of(in, control.selected().begin) + 1);
             control.choose(selected_from(control, start, static_cast<std::size_t>(std::max(*length, 0))));
         }
-        return answer::done;
     });
 }

@@ -6,7 +6,7 @@
 namespace rich_text {
 
 // Keeps the control in memory during the call, even if a script ends it. Returns `missing` when the window is
-// no such control. A `call` that returns bool gives `done` or `nothing`.
+// no such control. A `call` that returns nothing gives `done`, one that returns bool `done` or `nothing`.
 template <class Call>
 std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed) {
     rich_control* const found = control_of(window);
@@ -15,7 +15,12 @@ std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed)
     gui::keep_control(window, [&] {
         found->letters().follow_rows();
         if (found->gone()) return;
-        result = static_cast<std::int32_t>(call(*found));
+        if constexpr (std::is_void_v<decltype(call(*found))>) {
+            call(*found);
+            result = answer::done;
+        } else {
+            result = static_cast<std::int32_t>(call(*found));
+        }
         found->tell_change();
     });
     return result;

@@ -14,19 +14,13 @@ reading as_read_here(const rich_control& control, extent what) {
 
 }  // namespace
 
-std::int32_t RTC_Clear(HWND window, std::int16_t) {
-    return change_for_good(window, [](rich_control& control) {
-        control.put(std::u16string_view());
-        return answer::done;
-    });
-}
+std::int32_t RTC_Clear(HWND window, std::int16_t) { return RTC_ReplaceText(window, nullptr); }
 
 std::int32_t RTC_ClearAll(HWND window) {
     return with(window, [](rich_control& control) {
         contents empty(control.edited().usual());
         empty.page = control.edited().paper();
         control.replace_all(std::move(empty));
-        return answer::done;
     });
 }
 
@@ -112,6 +106,5 @@ std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number,
             put_document(control, rtf);
         else
             control.work_in(*in, [&] { put_piece(control, rtf); });
-        return answer::done;
     });
 }

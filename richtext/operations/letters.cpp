@@ -14,7 +14,6 @@ std::int32_t go_on(HWND window, std::int32_t by) {
 std::int32_t RTC_GTShareData(HWND window, rows* shared) {
     return with(window, [&](rich_control& control) {
         control.letters().share(shared ? shared->shared_from_this() : nullptr);
-        return answer::done;
     });
 }
 

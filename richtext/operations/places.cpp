@@ -46,17 +46,12 @@ std::int32_t RTC_SelectText5(HWND window, std::int32_t from_line, std::int32_t f
 }
 
 std::int32_t RTC_SelectTextAll(HWND window) {
-    return with(window, [](rich_control& control) {
-        control.choose(all_of(control.edited_story()));
-        return answer::done;
-    });
+    return with(window, [](rich_control& control) { control.choose(all_of(control.edited_story())); });
 }
 
 std::int32_t RTC_SelectTextLine(HWND window) {
-    return with(window, [](rich_control& control) {
-        control.choose(control.letters_of_line(control.caret_line()));
-        return answer::done;
-    });
+    return with(window,
+                [](rich_control& control) { control.choose(control.letters_of_line(control.caret_line())); });
 }
 
 std::int32_t RTC_SelectTextWord(HWND window) {

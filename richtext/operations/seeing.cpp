@@ -27,19 +27,13 @@ std::int32_t RTC_IsPreview(HWND window) {
 }
 
 std::int32_t RTC_Preview(HWND window, std::int16_t flag) {
-    return with(window, [&](rich_control& control) {
-        control.preview(flag != 0);
-        return answer::done;
-    });
+    return with(window, [&](rich_control& control) { control.preview(flag != 0); });
 }
 
 std::int32_t RTC_ShowHeadFoot(HWND window, std::int16_t on, std::int16_t number) {
     const auto wanted = on ? band_of(number) : band::body;
     if (!wanted) return answer::failed;
-    return with(window, [&](rich_control& control) {
-        control.edit(*wanted);
-        return answer::done;
-    });
+    return with(window, [&](rich_control& control) { control.edit(*wanted); });
 }
 
 std::int32_t RTC_Scroll(HWND window, std::int32_t lines) {

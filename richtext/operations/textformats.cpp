@@ -21,10 +21,7 @@ std::int32_t all_have(HWND window, Test has) {
 
 template <class Change>
 std::int32_t change_paragraphs(HWND window, Change change) {
-    return with(window, [&](rich_control& control) {
-        control.change_paragraphs(change);
-        return answer::done;
-    });
+    return with(window, [&](rich_control& control) { control.change_paragraphs(change); });
 }
 
 const paragraph_format& first_paragraph(rich_control& control) {
@@ -75,7 +72,6 @@ std::int32_t RTC_SetParagraphSetting(HWND window, std::int32_t indent, std::int3
     return with(window, [&](rich_control& control) {
         const std::int32_t wanted = from_unit(control.its_settings().unit, width);
         control.change_paragraphs([&](paragraph_format& format) { format.*which = wanted; });
-        return answer::done;
     });
 }
 
@@ -125,7 +121,6 @@ std::int32_t RTC_SetTextStyle(HWND window, std::int16_t bold, std::int16_t itali
                             : subscript ? raising::subscript
                                         : raising::none;
         });
-        return answer::done;
     });
 }
 
@@ -140,6 +135,5 @@ std::int32_t RTC_SetTextColor(HWND window, std::int32_t colour) {
     const draw::colour ink = colour_of_letters(static_cast<std::uint32_t>(colour));
     return with(window, [&](rich_control& control) {
         control.change_letters([&](text_format& format) { format.colour = ink; });
-        return answer::done;
     });
 }

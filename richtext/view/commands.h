@@ -3,8 +3,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
+#include "../document/format.h"
 #include "gui/menu.h"
 
 namespace rich_text {
@@ -33,6 +35,9 @@ struct tool {
     const char* drawing = nullptr;
     const char16_t* text = nullptr;
     char key = 0;  // pressed with Ctrl
+    // The format that the command switches, or the alignment that it sets.
+    bool text_format::*flag = nullptr;
+    std::optional<alignment> aligns = {};
 };
 const std::vector<tool>& all_tools();
 

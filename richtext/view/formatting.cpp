@@ -15,24 +15,10 @@ namespace {
 
 constexpr int usual_sizes[]{8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72};
 
-bool text_format::*flag_of(command which) {
-    switch (which) {
-        case command::bold: return &text_format::bold;
-        case command::italic: return &text_format::italic;
-        case command::underlined: return &text_format::underlined;
-        case command::struck: return &text_format::struck;
-        default: return nullptr;
-    }
-}
-
-std::optional<alignment> alignment_of(command which) {
-    switch (which) {
-        case command::left: return alignment::left;
-        case command::centre: return alignment::centre;
-        case command::right: return alignment::right;
-        case command::justified: return alignment::justified;
-        default: return std::nullopt;
-    }
+// Returns an empty tool for a command that only a menu has, such as a size.
+tool tool_of(command which) {
+    const auto found = std::ranges::find(all_tools(), which, &tool::does);
+    return found == all_tools().end() ? tool() : *found;
 }
 
 std::uint16_t id_of(command which, std::size_t further = 0) {
@@ -48,32 +34,34 @@ const std::vector<std::u16string>& known_faces() {
 }  // namespace
 
 const std::vector<tool>& all_tools() {
-    static const std::vector<tool> all{{command::faces, nullptr, u"Font"},
-                                       {command::sizes, nullptr, u"Size"},
-                                       {},
-                                       {command::bold, "bold", u"Bold", 'B'},
-                                       {command::italic, "italic", u"Italic", 'I'},
-                                       {command::underlined, "underline", u"Underline", 'U'},
-                                       {command::struck, "strikethrough", u"Strikethrough"},
-                                       {command::colour, "foregroundcolor", u"Color"},
-                                       {},
-                                       {command::left, "left", u"Left"},
-                                       {command::centre, "center", u"Center"},
-                                       {command::right, "right", u"Right"},
-                                       {command::justified, "justify", u"Fill"},
-                                       {},
-                                       {command::undo, "undo", u"Undo", 'Z'},
-                                       {command::redo, "redo", u"Redo", 'Y'}};
+    static const std::vector<tool> all{
+        {command::faces, nullptr, u"Font"},
+        {command::sizes, nullptr, u"Size"},
+        {},
+        {command::bold, "bold", u"Bold", 'B', &text_format::bold},
+        {command::italic, "italic", u"Italic", 'I', &text_format::italic},
+        {command::underlined, "underline", u"Underline", 'U', &text_format::underlined},
+        {command::struck, "strikethrough", u"Strikethrough", 0, &text_format::struck},
+        {command::colour, "foregroundcolor", u"Color"},
+        {},
+        {command::left, "left", u"Left", 0, nullptr, alignment::left},
+        {command::centre, "center", u"Center", 0, nullptr, alignment::centre},
+        {command::right, "right", u"Right", 0, nullptr, alignment::right},
+        {command::justified, "justify", u"Fill", 0, nullptr, alignment::justified},
+        {},
+        {command::undo, "undo", u"Undo", 'Z'},
+        {command::redo, "redo", u"Redo", 'Y'}};
     return all;
 }
 
 bool rich_control::has_format(command which) const {
-    if (const auto flag = flag_of(which)) {
+    const tool its = tool_of(which);
+    if (const auto flag = its.flag) {
         bool all_have = true;
         each_selected_format([&](const text_format& each) { all_have = all_have && each.*flag; });
         return all_have;
     }
-    return alignment_of(which) == edited_story()[selected().begin.paragraph]->format.alignment;
+    return its.aligns == edited_story()[selected().begin.paragraph]->format.alignment;
 }
 
 bool rich_control::can_do(command which) const {
@@ -122,11 +110,12 @@ bool rich_control::do_command(std::uint16_t number) {
     const bool is_size = number > id_of(command::first_size) && number <= id_of(command::first_size, 300);
     if (which < command::bold) return false;
     if (!can_do(which)) return true;
-    if (const auto flag = flag_of(which)) {
+    const tool its = tool_of(which);
+    if (const auto flag = its.flag) {
         const bool wanted = !has_format(which);
         change_letters([&](text_format& format) { format.*flag = wanted; });
-    } else if (const auto alignment = alignment_of(which)) {
-        change_paragraphs([&](paragraph_format& format) { format.alignment = *alignment; });
+    } else if (its.aligns) {
+        change_paragraphs([&](paragraph_format& format) { format.alignment = *its.aligns; });
     } else if (which == command::undo || which == command::redo) {
         go_back(which == command::redo);
     } else if (which == command::colour) {

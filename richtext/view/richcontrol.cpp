@@ -216,9 +216,8 @@ bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std:
             if (settings_.has_menu) open_menu(second);
             return settings_.has_menu;
         case WM_COMMAND: return take_command(first & 0xFFFF) || do_command(first & 0xFFFF);
-        case WM_KEYDOWN: {
+        case WM_KEYDOWN:
             tell_key(first);
-        }
             if (gone()) return true;
             if (!press_own(first) && !press(first)) return false;
             if (!gone() && has_selection()) offer_chosen();

@@ -110,8 +110,7 @@ class rich_control : public gui::text_control<place> {
 
     const layout& on_papers();  // the layout on pages, for page numbers
     void choose_size();         // gives a document without a paper size that of the usual printer
-    const shown_document& shown() const { return shown_; }
-    std::size_t page();  // the page of the caret
+    std::size_t page();         // the page of the caret
     bool scroll_lines(std::int64_t lines) override;
     bool scroll_pages(int pages);
     bool is_preview() const { return is_preview_; }

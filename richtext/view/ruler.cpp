@@ -190,9 +190,6 @@ void ruler::paint_scale(draw::painter& on, const text_column& column) const {
     const int middle = area().height() / 2;
     const int first = static_cast<int>((0 - column.left) / part),
               last = static_cast<int>((area().right - column.left) / part);
-    draw::text_options options;
-    options.across = draw::align::centre;
-    options.down = draw::level::middle;
     for (int each = first; each <= last; ++each) {
         const int x = column.left + static_cast<int>(std::lround(each * part));
         if (each % by.parts) {
@@ -200,7 +197,7 @@ void ruler::paint_scale(draw::painter& on, const text_column& column) const {
             on.fill({x, middle - half, x + 1, middle + half}, colours.quiet_text);
         } else if (each) {
             on.write({x - 12, 0, x + 12, area().bottom}, shr::digits(std::abs(each / by.parts)), font(),
-                     colours.quiet_text, options);
+                     colours.quiet_text, {.across = draw::align::centre, .down = draw::level::middle});
         }
     }
 }

@@ -8,15 +8,8 @@ namespace rich_text {
 
 namespace {
 
-const std::uint32_t usual_field_ground = settings().field_ground;
-
-// `length` units of the document are `units` of the control.
-struct ratio {
-    std::int64_t length, units;
-};
-ratio ratio_of(std::int32_t unit) {
-    return unit == 1 ? ratio{units_per_inch, 1000} : ratio{units_per_inch, 2540};
-}
+// Returns how many of the control's units an inch has.
+std::int64_t in_an_inch(std::int32_t unit) { return unit == 1 ? 1000 : 2540; }
 
 std::int32_t converted(std::int64_t value, std::int64_t by, std::int64_t through) {
     constexpr std::int64_t most = 1'000'000'000;
@@ -27,19 +20,17 @@ std::int32_t converted(std::int64_t value, std::int64_t by, std::int64_t through
 }  // namespace
 
 std::int32_t from_unit(std::int32_t unit, std::int64_t length) {
-    const ratio of = ratio_of(unit);
-    return converted(length, of.length, of.units);
+    return converted(length, units_per_inch, in_an_inch(unit));
 }
 
 std::int32_t to_unit(std::int32_t unit, std::int64_t length) {
-    const ratio of = ratio_of(unit);
-    return converted(length, of.units, of.length);
+    return converted(length, in_an_inch(unit), units_per_inch);
 }
 
 settings settings_of(const creation_block& given) {
     settings made;
     made.ground = given.background;
-    made.field_ground = given.input_field_colour ? given.input_field_colour : usual_field_ground;
+    if (given.input_field_colour) made.field_ground = given.input_field_colour;
     made.horizontal_bar = given.horizontal_scroll_bar;
     made.vertical_bar = given.vertical_scroll_bar;
     made.wraps_words = given.wraps_words;

@@ -106,8 +106,7 @@ place shown_document::place_at(band in, draw::point at, std::size_t page, draw::
 
 std::optional<place> shown_document::place_beside_line(band in, place where, bool below,
                                                        std::int32_t x) const {
-    const place shown = to_shown(in, where);
-    const auto found = below ? layout_.place_below(in, shown, x) : layout_.place_above(in, shown, x);
+    const auto found = layout_.place_beside_line(in, to_shown(in, where), below, x);
     if (!found) return std::nullopt;
     return from_shown(in, *found);
 }

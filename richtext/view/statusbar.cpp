@@ -41,16 +41,13 @@ class status_bar final : public gui::control {
         gui::theme::paint(on, gui::theme::part::status_bar, gui::theme::state::normal, area());
         rich_control* const text = control_of(GetParent(window()));
         if (!text) return;
-        draw::text_options options;
-        options.down = draw::level::middle;
-        options.single = true;
-        options.too_long = draw::shorten::end;
         int left = 0;
         for (const std::u16string& each : texts_of(*text)) {
             if (each.empty()) continue;
             const int right = left + font().width(each) + 2 * margin;
             on.write({left + margin, 0, std::min(right, area().right), area().bottom}, each, font(),
-                     gui::theme::colours().text, options);
+                     gui::theme::colours().text,
+                     {.down = draw::level::middle, .single = true, .too_long = draw::shorten::end});
             gui::theme::paint(on, gui::theme::part::status_field, gui::theme::state::normal,
                               {left, 0, right, area().bottom});
             left = right;

@@ -174,24 +174,20 @@ void tool_bar::paint_tool(draw::painter& on, const rich_control& text, const pla
                                     each.place.bottom};
         gui::theme::paint(on, gui::theme::part::drop_button, how, arrow);
         room.right = arrow.left;
-        draw::text_options options;
-        options.down = draw::level::middle;
-        options.single = true;
-        options.too_long = draw::shorten::end;
         on.write(room, text.value_of(shown.does), *gui::theme::usual_font(),
-                 gui::theme::text_colour(gui::theme::part::field, how), options);
+                 gui::theme::text_colour(gui::theme::part::field, how),
+                 {.down = draw::level::middle, .single = true, .too_long = draw::shorten::end});
         return;
     }
     how |= gui::theme::when(&shown == pressed_ && &shown == hot_, state::pressed) |
            gui::theme::when(text.has_format(shown.does), state::checked);
     gui::theme::paint(on, gui::theme::part::tool_button, how, each.place);
-    draw::picture_options options;
-    options.grey = !is_enabled;
-    options.transparency = is_enabled ? 0 : 50;
     const int inset = (button - picture) / 2;
     auto& drawn = pictures_[&shown];
     if (!drawn) drawn = gui::drawing_of(shown.drawing);
-    if (drawn) on.put({each.place.left + inset, each.place.top + inset}, *drawn, options);
+    if (drawn)
+        on.put({each.place.left + inset, each.place.top + inset}, *drawn,
+               {.grey = !is_enabled, .transparency = is_enabled ? 0 : 50});
 }
 
 void tool_bar::paint(draw::painter& on) {

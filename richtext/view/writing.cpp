@@ -21,11 +21,7 @@ void rich_control::each_selected_format(const std::function<void(const text_form
         const paragraph& in = *edited_story()[number];
         const std::size_t begin = number == where.begin.paragraph ? where.begin.unit : 0,
                           end = number == where.end.paragraph ? where.end.unit : in.text.size();
-        std::size_t from = 0;
-        for (const run& each : in.runs) {
-            if (std::max(from, begin) < std::min(each.end, end)) call(each.format);
-            from = each.end;
-        }
+        for_runs(in, begin, end, [&](const text_format& format, std::u16string_view) { call(format); });
     }
 }
 

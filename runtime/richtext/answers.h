@@ -68,4 +68,13 @@ std::u16string filled_text(std::optional<std::int32_t> length, Fill&& fill) {
     return text;
 }
 
+// Returns a text by two entries: one tells its length, the other writes it. Both get the same arguments
+// first.
+template <class Length, class Text, typename... Arguments>
+std::u16string text_of(Arguments... given) {
+    return filled_text(call<Length>(given...), [&](char16_t* text, std::int32_t size) {
+        (void)call<Text>(given..., text, size);  // empty on failure
+    });
+}
+
 }  // namespace richtext

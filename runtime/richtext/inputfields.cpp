@@ -7,10 +7,7 @@ namespace {
 using namespace richtext;
 
 std::u16string name_of_current(HWND control) {
-    return filled_text(call<entry::RTC_IFGetCurrentNameLength>(control),
-                       [&](char16_t* name, std::int32_t size) {
-                           (void)call<entry::RTC_IFGetCurrentName>(control, name, size);  // empty on failure
-                       });
+    return text_of<entry::RTC_IFGetCurrentNameLength, entry::RTC_IFGetCurrentName>(control);
 }
 
 std::int32_t code_of_location(std::int16_t location) {
@@ -34,10 +31,7 @@ OV_EXPORT std::uint32_t rtcInputFieldGetData(COB_THIS* session, std::uint32_t co
     sysfunc::arguments given(session, count);
     const std::u16string_view name = given.text();
     return ask_text(session, given.has_null(), [&](HWND control) {
-        return filled_text(call<entry::RTC_IFGetDataLength>(control, name.data()),
-                           [&](char16_t* data, std::int32_t size) {
-                               (void)call<entry::RTC_IFGetData>(control, name.data(), data, size);
-                           });
+        return text_of<entry::RTC_IFGetDataLength, entry::RTC_IFGetData>(control, name.data());
     });
 }
 

@@ -187,17 +187,9 @@ OV_EXPORT std::uint32_t rtcSetTextStyle(COB_THIS* session, std::uint32_t count) 
 }
 
 OV_EXPORT std::uint32_t rtcSelectedText(COB_THIS* session, std::uint32_t) {
-    return ask_text(session, false, [](HWND control) {
-        return filled_text(call<entry::RTC_SelectedLength>(control), [&](char16_t* text, std::int32_t size) {
-            (void)call<entry::RTC_SelectedText>(control, text, size);  // empty on failure
-        });
-    });
+    return ask_text(session, false, text_of<entry::RTC_SelectedLength, entry::RTC_SelectedText, HWND>);
 }
 
 OV_EXPORT std::uint32_t rtcTextLine(COB_THIS* session, std::uint32_t) {
-    return ask_text(session, false, [](HWND control) {
-        return filled_text(call<entry::RTC_LineLength>(control), [&](char16_t* text, std::int32_t size) {
-            (void)call<entry::RTC_TextLine>(control, text, size);  // empty on failure
-        });
-    });
+    return ask_text(session, false, text_of<entry::RTC_LineLength, entry::RTC_TextLine, HWND>);
 }

@@ -7,29 +7,27 @@
 #include <fstream>
 
 #include "../folders.h"
-#include "draw/fontconfig.h"
+#include "draw/libraries.h"
 
 using draw::font_answers;
 
 namespace {
 
 FcPattern* ask() {
-    const auto& fc = draw::fontconfig();
-    FcPattern* const wanted = fc.PatternCreate();
-    fc.ConfigSubstitute(nullptr, wanted, FcMatchPattern);
-    fc.DefaultSubstitute(wanted);
+    FcPattern* const wanted = FONTCONFIG(PatternCreate)();
+    FONTCONFIG(ConfigSubstitute)(nullptr, wanted, FcMatchPattern);
+    FONTCONFIG(DefaultSubstitute)(wanted);
     FcResult result{};
-    FcPattern* const found = fc.FontMatch(nullptr, wanted, &result);
-    fc.PatternDestroy(wanted);
+    FcPattern* const found = FONTCONFIG(FontMatch)(nullptr, wanted, &result);
+    FONTCONFIG(PatternDestroy)(wanted);
     return found;
 }
 
 std::string file_of(FcPattern* pattern) {
     FcChar8* file = nullptr;
-    if (!pattern || draw::fontconfig().PatternGetString(pattern, FC_FILE, 0, &file) != FcResultMatch)
-        return {};
+    if (!pattern || FONTCONFIG(PatternGetString)(pattern, FC_FILE, 0, &file) != FcResultMatch) return {};
     std::string name = reinterpret_cast<const char*>(file);
-    draw::fontconfig().PatternDestroy(pattern);
+    FONTCONFIG(PatternDestroy)(pattern);
     return name;
 }
 
@@ -44,7 +42,7 @@ TEST(FontAnswers, CountAsLongAsNothingHasChanged) {
         FcPattern* const found = ask();
         first.keep("Sans, the first", found);
         first.keep("a line\nand another", found);
-        draw::fontconfig().PatternDestroy(found);
+        FONTCONFIG(PatternDestroy)(found);
     }
     const std::string font = file_of(ask());
     ASSERT_FALSE(font.empty());
@@ -62,7 +60,7 @@ TEST(FontAnswers, CountAsLongAsNothingHasChanged) {
         std::filesystem::create_directories(folder.path() / "fontconfig" / "conf.d");
         EXPECT_EQ(file_of(font_answers(file).find("Sans, the second")), "");
         again.keep("Sans, the third", found);
-        draw::fontconfig().PatternDestroy(found);
+        FONTCONFIG(PatternDestroy)(found);
     }
     EXPECT_EQ(font_answers(file).find("Sans, the third"), nullptr);
     unsetenv("XDG_CONFIG_HOME");

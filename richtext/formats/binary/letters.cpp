@@ -108,22 +108,17 @@ void reader::put(std::u16string_view letters, const letter_look& look) {
         text().add(u" (", look.format);
         note_began_ = true;
     }
-    const std::optional<std::u16string> plain = without_symbols(letters, look.format.face.text());
-    text_format format = look.format;
-    if (plain) format.face = how_.usual.face;
-    add_letters(text(), plain ? *plain : letters, format, look.complex, look.asian);
+    add_letters(text(), letters, look.format, look.complex, look.asian, how_.usual.face);
 }
 
 void reader::begin_result(const letter_look& look) {
     if (fields_.empty() || std::exchange(fields_.back().has_result, true)) return;
     field& ended = fields_.back();
     const field_code code = --open_codes_ ? field_code{} : read_field_code(ended.code, ended.form_name);
-    ended.is_open = code.is == field_code::kind::data;
-    ended.counts = code.is == field_code::kind::page_number || code.is == field_code::kind::page_count;
+    ended.is_open = !code.name.empty();
     if (ended.is_open) text().begin_field(code.name);
-    if (ended.counts)
-        ended.number = inset_of_number(code.is == field_code::kind::page_number ? inset::kind::page_number
-                                                                                : inset::kind::page_count);
+    ended.number = code.number;
+    ended.counts = ended.number != nullptr;
     if (!code.text.empty()) put(code.text, look);
 }
 

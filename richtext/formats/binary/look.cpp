@@ -41,7 +41,6 @@ enum : std::uint32_t {
     in_table = 0x2416,
     end_row = 0x2417,
     right_to_left = 0x2441,
-    end_inner_cell = 0x244B,
     end_inner_row = 0x244C,
     list_level = 0x260A,
     list = 0x460B,
@@ -286,7 +285,6 @@ void apply(paragraph_look& to, std::string_view changes) {
             case code::in_table: to.in_table = flag(); return;
             case code::end_row: to.ends_row = flag(); return;
             case code::table_depth: to.depth = static_cast<std::int32_t>(number_at(told, 0, 4)); return;
-            case code::end_inner_cell: to.ends_inner_cell = flag(); return;
             case code::end_inner_row: to.ends_inner_row = flag(); return;
             case code::old_more_changes:
             case code::more_changes: to.more_changes = number_at(told, 0, 4); return;

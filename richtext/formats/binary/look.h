@@ -23,7 +23,7 @@ struct paragraph_look {
     std::uint32_t list = 0, level = 0;  // the list counts from 1; 0 for none
     bool in_table = false, ends_row = false;
     std::int32_t depth = 1;  // how many tables are nested here
-    bool ends_inner_cell = false, ends_inner_row = false;
+    bool ends_inner_row = false;
     std::uint32_t more_changes = 0;  // their offset in the data
     table_row row;
     std::vector<table_cell> cells;

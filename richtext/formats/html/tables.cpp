@@ -81,7 +81,8 @@ std::vector<std::int32_t> reader::widths_of(const xmlNode* table, const std::vec
                 continue;
             const look cell = look_of(each.node, "td", {});
             const std::int32_t beside = cell.box.padding ? cell.box.padding : padding;
-            if (cell.box.width.value_or(0) > 0) widths[each.column] = *cell.box.width + 2 * beside;
+            if (cell.box.width.value_or(0) > 0)
+                widths[each.column] = std::clamp(*cell.box.width + 2 * beside, 0, longest_length);
         }
     }
     const page_setup& page = done_.page;

@@ -53,15 +53,9 @@ void begin_result(reader& to) {
     to.top().to = field.around;
     if (field.around != target::story) return;
     const field_code code = read_field_code(field.instruction, field.form_name);
-    switch (code.is) {
-        case field_code::kind::page_number: field.number = inset_of_number(inset::kind::page_number); break;
-        case field_code::kind::page_count: field.number = inset_of_number(inset::kind::page_count); break;
-        case field_code::kind::data:
-            field.is_open = true;
-            to.story().begin_field(code.name);
-            break;
-        case field_code::kind::other: break;
-    }
+    field.is_open = !code.name.empty();
+    if (field.is_open) to.story().begin_field(code.name);
+    field.number = code.number;
     if (field.number) to.top().to = target::page_number;
 }
 

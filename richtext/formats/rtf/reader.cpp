@@ -199,10 +199,7 @@ void reader::put_in_story(std::u16string_view text) {
         if (begins_note) story().add(u" (", from.format);
     }
     if (from.is_list_mark) return story().add(readable_mark(text, from.format.face.text()), list_format);
-    const std::optional<std::u16string> letters = without_symbols(text, from.format.face.text());
-    text_format format = from.format;
-    if (letters) format.face = plain().face;
-    add_letters(story(), letters ? *letters : text, format, from.complex, from.asian);
+    add_letters(story(), text, from.format, from.complex, from.asian, plain().face);
 }
 
 void reader::end_paragraph() {

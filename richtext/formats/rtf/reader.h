@@ -108,7 +108,6 @@ class reader {
     border* told_border = nullptr;  // the border that the next words describe
     text_format list_format;
     std::u16string property_name;
-    std::int32_t shape_width = 0, shape_height = 0;
     bool list_mark_began = false, note_began = false;
     bool begins_page = false;      // for the next paragraph
     bool in_first_section = true;  // only its page setup and headers are used
