@@ -24,7 +24,7 @@ namespace {
 
 using namespace objmgr;
 
-class call_description final : public describing_half {
+class call_description : public describing_half {
   public:
     explicit call_description(peer_session& target)
         : describing_half(target.session()), target_(&target), objects_(target.talk(), target.session()) {}
@@ -33,7 +33,6 @@ class call_description final : public describing_half {
         *object = id == IID_request_message && request_ ? &request_ : nullptr;
         return *object ? status::ok : status::no_interface;
     }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     ob_status setTarget(OB_OBJECT* object) override {
         proxy_ = as_proxy(object);

@@ -29,7 +29,7 @@ using namespace objmgr;
 
 // Reads the call and answers it. The call may hold anything: only public members can be reached, and a call
 // by signature, which runs without conversions, must have the arguments that the routine expects.
-class serving_marshaler final : public answering_half {
+class serving_marshaler : public answering_half {
   public:
     serving_marshaler(conversation& from, COB_THIS* session, request_kind kind, std::uint32_t sequence,
                       OB_IREMOTE_REFERENCE* target)
@@ -44,8 +44,6 @@ class serving_marshaler final : public answering_half {
             ot_free_out_node(session_, &each.variable);
         }
     }
-
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     [[nodiscard]] failure read(message_reader body);
 

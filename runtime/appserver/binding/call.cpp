@@ -42,7 +42,7 @@ std::string repository_id(std::u16string_view type) {
     return "IDL:" + win::to_utf8(type) + ":1.0";
 }
 
-class component_call final : public distrib::describing_half, public sendable_call {
+class component_call : public distrib::describing_half, public sendable_call {
   public:
     explicit component_call(component_session& target)
         : describing_half(target.session()), target_(&target) {}
@@ -52,7 +52,6 @@ class component_call final : public distrib::describing_half, public sendable_ca
         *object = id == IID_sendable_call ? static_cast<sendable_call*>(this) : nullptr;
         return *object ? status::ok : status::no_interface;
     }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     ob_status setTarget(OB_OBJECT* object) override {
         proxy_ = object;

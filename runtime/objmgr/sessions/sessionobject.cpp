@@ -20,12 +20,11 @@ namespace {
 
 // Calls a member of the session's object, which lasts as long as the queue. No caller waits for it: it is
 // synchronous only to overtake others.
-class task_request final : public OB_LOCAL_REQUEST {
+class task_request : public OB_LOCAL_REQUEST {
   public:
     task_request(OB_LOCAL_SESSION* session, void (OB_LOCAL_SESSION::*task)(), bool overtakes)
         : session_(session), task_(task), overtakes_(overtakes) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS*) override {
         (session_->*task_)();
         return status::ok;
