@@ -19,8 +19,6 @@ class OV_INTERFACE received_call : public OB_REQUEST {
     std::uint32_t isSynchronous() override {
         return kind_ != request_kind::invoke_posted && kind_ != request_kind::release_instance;
     }
-    std::uint32_t isLocalAsync() override { return 0; }
-    std::uint32_t isReply() override { return 0; }
 
   private:
     const std::shared_ptr<conversation> from_;

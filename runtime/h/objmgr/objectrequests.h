@@ -17,9 +17,6 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     ob_status abort(COB_THIS* session) override { return answer_error(session); }
     // A failure to answer is ignored: the caller has ended then.
     void cancel(COB_THIS* session) override { (void)answer_error(session); }
-    std::uint32_t isSynchronous() override { return 1; }
-    std::uint32_t isLocalAsync() override { return 0; }
-    std::uint32_t isReply() override { return 0; }
     // Answers with a runtime error whose text contains `name`. Does nothing unless `send` is set.
     virtual ob_status setError(COB_THIS* session, std::uint32_t message, const char16_t* name,
                                std::uint32_t send);

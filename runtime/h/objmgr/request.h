@@ -36,12 +36,12 @@ class OV_INTERFACE OB_REQUEST : public OVIUnknown {
     virtual std::uint32_t getSequenceNo() { return sequence_; }
     virtual ob_status execute(COB_THIS* session) = 0;
     // After a crash in execute: gives back what the request holds in the session.
-    virtual ob_status abort(COB_THIS* session) = 0;
+    virtual ob_status abort(COB_THIS*) { return status::fail; }
     // Called when the request is dropped without having run.
-    virtual void cancel(COB_THIS* session) = 0;
-    virtual std::uint32_t isSynchronous() = 0;
-    virtual std::uint32_t isLocalAsync() = 0;
-    virtual std::uint32_t isReply() = 0;
+    virtual void cancel(COB_THIS*) {}
+    virtual std::uint32_t isSynchronous() { return 1; }
+    virtual std::uint32_t isLocalAsync() { return 0; }
+    virtual std::uint32_t isReply() { return 0; }
     // Marks the objects that the request holds, for the garbage collection.
     virtual void markObjects(COB_THIS*) {}
     // Whether it only notes who is connected to a session, or which of its objects are held.
@@ -56,25 +56,11 @@ class OV_INTERFACE OB_REQUEST : public OVIUnknown {
     OVIID call_id_{};
 };
 
-class OV_INTERFACE OB_LOCAL_REQUEST : public OB_REQUEST {
-  public:
-    ob_status abort(COB_THIS*) override { return status::fail; }
-    void cancel(COB_THIS*) override {}
-    std::uint32_t isSynchronous() override { return 1; }
-    std::uint32_t isLocalAsync() override { return 0; }
-    std::uint32_t isReply() override { return 0; }
-
-  protected:
-    ~OB_LOCAL_REQUEST() = default;
-};
+using OB_LOCAL_REQUEST = OB_REQUEST;
 
 class OV_INTERFACE OB_REPLY_REQUEST : public OB_REQUEST {
   public:
     ob_status execute(COB_THIS*) override { return status::fail; }
-    ob_status abort(COB_THIS*) override { return status::fail; }
-    void cancel(COB_THIS*) override {}
-    std::uint32_t isSynchronous() override { return 1; }
-    std::uint32_t isLocalAsync() override { return 0; }
     std::uint32_t isReply() override { return 1; }
 };
 
