@@ -170,13 +170,10 @@ failure call_description::write_call(message& to) {
 }
 
 failure call_description::write_field(message& to) {
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(proxy_);
-    std::uint32_t count = 0, why;
-    const shr::heap_owner<ob_field_info> fields(
-        session_->heap,
-        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
-    if (!fields || slot_ >= count) return fail(failures::internal);
-    const ob_field_info& field = fields.get()[slot_];
+    const OB_RUNTIME_CLASS& its_class = *ob_get_obinst_record(proxy_);
+    const std::vector<ob_field_info> fields = fields_of(session_, its_class);
+    if (slot_ >= fields.size()) return fail(failures::internal);
+    const ob_field_info& field = fields[slot_];
     ob_group* const group = find_group(session_, field.asked_group);
     const char16_t* const type = ot_get_class_name(session_, group, field.initial.type);
     to.write_text(field.name);

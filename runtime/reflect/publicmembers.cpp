@@ -36,10 +36,7 @@ void add_variables(COB_THIS* session, OB_OBJECT* object, std::vector<public_vari
     const OB_RUNTIME_CLASS& its_class = *ob_get_obinst_record(object);
     std::uint32_t count = 0, status, first = 0, number = 0;
     object->getFirstUserField(&first);
-    const shr::heap_owner fields(
-        session->heap,
-        ob_get_type_field_info(session, its_class.group, its_class.class_id, &count, &status, 0));
-    for (const ob_field_info& each : std::span(fields.get(), fields ? count : 0)) {
+    for (const ob_field_info& each : objmgr::fields_of(session, its_class, false)) {
         const bool has_field = !(each.flags & (field_is_constant | field_is_indirect));
         const std::uint32_t field = has_field ? number++ : std::uint32_t{no_index};
         if (each.access != access_public || (has_field && field < first)) continue;

@@ -216,10 +216,8 @@ OVRESULT CreateOVISession(OVIString* application, OVIString* libraries, std::uin
 OVRESULT CreateOVISessionRuntime(COB_THIS* runtime, OVISessionRuntime** session) {
     if (!runtime || !session) return OVRESULT_FAIL;
     std::u16string libraries;
-    std::uint32_t count = 0;
-    shr::heap_owner names(runtime->heap, ob_get_liblist(runtime, &count));
-    for (std::uint32_t i = 0; names && i < count; ++i)
-        libraries += (i ? u";" : u"") + std::u16string(names.get()[i]);
+    for (const std::u16string& each : objmgr::libraries_of(runtime))
+        libraries.append(libraries.empty() ? u"" : u";").append(each);
     return create<OVISessionImpl>(session, runtime, std::move(libraries));
 }
 

@@ -204,13 +204,9 @@ bool component_call::write_argument(value_writer& writer, std::size_t number) {
 }
 
 bool component_call::write_field() {
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(proxy_);
-    std::uint32_t count = 0, why;
-    const shr::heap_owner<ob_field_info> fields(
-        session_->heap,
-        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
-    if (!fields || slot_ >= count) return false;
-    const ob_field_info& field = fields.get()[slot_];
+    const std::vector<ob_field_info> fields = fields_of(session_, *ob_get_obinst_record(proxy_));
+    if (slot_ >= fields.size()) return false;
+    const ob_field_info& field = fields[slot_];
     const declared_place place = place_of_field(session_, field);
     shapes_.add_attribute(field);
     const bool is_set = kind_ == request_set_field;

@@ -36,9 +36,7 @@ class group_check {
         if (!check_global_symbols(group_) ||
             !constants_fit(group_->shared_variables, group_->pool, nullptr) || !has_sound_type_names())
             return false;
-        const ob_type_descript* descriptors = types_->descriptors;
-        for (std::uint32_t i = 0; i < descriptors->used; ++i) {
-            ob_class_entry* record = descriptors->records[i];
+        for (ob_class_entry* record : *types_->descriptors) {
             if (!record->header->is_in_use()) continue;
             if (!types_->type_names.entry(class_index(record->header->class_id))) return false;
             if (record->ext && !is_sound_class(record)) return false;

@@ -39,8 +39,7 @@ ob_flag compile(COB_THIS* session, std::uint16_t group_id, ob_group* group) {
 
 // Drops the group's runtime classes: their ancestors may have gone while the group was set aside.
 void forget_runtime_classes(ob_group* group) {
-    const ob_type_descript* types = group->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used; ++i) types->records[i]->runtime_class = nullptr;
+    for (ob_class_entry* record : *group->types->descriptors) record->runtime_class = nullptr;
 }
 
 }  // namespace

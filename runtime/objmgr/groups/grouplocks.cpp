@@ -204,9 +204,7 @@ void restore_variables(COB_THIS* session, std::uint16_t group_id) {
 }
 
 void clear_entry_points(ob_group* group) {
-    const ob_type_descript* types = group->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used; ++i) {
-        const ob_class_entry* record = types->records[i];
+    for (const ob_class_entry* record : *group->types->descriptors) {
         if (!record->header->is_in_use() || !record->ext || !record->prototype_slots) continue;
         for (std::uint32_t each = 0; each < record->ext->prototype_count; ++each)
             record->prototype_slots[each].entry_point = nullptr;

@@ -78,14 +78,12 @@ shape shape_of(COB_THIS* session, const carrier& way, ob_class_hndl type) {
     const OB_RUNTIME_CLASS* const its_class =
         way.copies(session, type) ? runtime_class_of(session, type) : nullptr;
     if (!its_class) return found;
-    std::uint32_t count = 0, why;
-    const shr::heap_owner fields(session->heap, ob_get_type_field_info(session, its_class->group,
-                                                                       its_class->class_id, &count, &why, 1));
-    for (std::uint32_t i = its_class->record->ext->first_user_field; fields && i < count; ++i) {
-        const declared_place place = place_of_field(session, fields.get()[i]);
-        add(fields.get()[i].name, ':', way.tells_types() ? std::string() : type_code(place));
-        found.answers += ' ' + folded(fields.get()[i].name) + ':' + answer_code(session, way, place) +
-                         room_code(fields.get()[i].initial);
+    const std::vector<ob_field_info> fields = fields_of(session, *its_class);
+    for (std::size_t i = its_class->record->ext->first_user_field; i < fields.size(); ++i) {
+        const declared_place place = place_of_field(session, fields[i]);
+        add(fields[i].name, ':', way.tells_types() ? std::string() : type_code(place));
+        found.answers += ' ' + folded(fields[i].name) + ':' + answer_code(session, way, place) +
+                         room_code(fields[i].initial);
         if (is_class_type(place.type)) found.fields.push_back({place.group, place.type});
     }
     return found;

@@ -238,11 +238,7 @@ ob_status objmgr::send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUE
 }
 
 session_settings session_settings::of(COB_THIS* session) {
-    std::uint32_t count = 0;
-    shr::heap_owner names(session->heap, ob_get_liblist(session, &count));
-    return {FN_GetExeInstance(session),
-            objmgr::application_name(session),
-            {names.get(), names.get() + (names ? count : 0)},
+    return {FN_GetExeInstance(session), application_name(session), libraries_of(session),
             session->native_code_app};
 }
 

@@ -50,10 +50,8 @@ class class_check {
     }
 
     void check_group(ob_group* group) {
-        const ob_type_descript* types = group->types->descriptors;
-        for (std::uint32_t i = 0; i < types->used; ++i)
-            if (is_type_with_ancestor(types->records[i]->header))
-                check({group, types->records[i]->header->class_id});
+        for (const ob_class_entry* record : *group->types->descriptors)
+            if (is_type_with_ancestor(record->header)) check({group, record->header->class_id});
     }
 
     void check(const class_place& place) {
