@@ -67,7 +67,7 @@ class class_writer {
     member_counts members_of(ob_group* group, ob_class_id class_id) const {
         const auto count = objmgr::fields_of(session_, group, class_id, false).size();
         const ob_class_entry* record = ob_get_class_entry(session_, &group, class_id);
-        return {count, record && record->ext ? record->ext->vtable_count : 0u};
+        return {static_cast<std::uint32_t>(count), record && record->ext ? record->ext->vtable_count : 0u};
     }
 
     // Returns the lines of variables, then those of events.
@@ -191,8 +191,7 @@ bool devtools::write_wanted_proxy(COB_THIS* session, const char16_t* library, ob
         return true;
     const std::vector<ob_field_info> fields = objmgr::fields_of(session, group, class_id, true);
     constexpr std::uint32_t place = system_type::nonvisualobject::field::proxyname;
-    const char16_t* name =
-        fields && place < count ? fields.get()[place].initial.pointer<char16_t>() : nullptr;
+    const char16_t* name = place < fields.size() ? fields[place].initial.pointer<char16_t>() : nullptr;
     if (!name || !*name) return true;
     const std::u16string wanted = name;
     const bool is_written = ob_create_interface_class(session, class_handle(group->id, class_id),

@@ -182,7 +182,7 @@ failure call_description::write_field(message& to) {
                         ? declared_place{group, type_any}
                         : declared_place{group, field.initial.type, field.initial.is_array()};
     traced_call traced = told();
-    traced.class_name = ob_get_obinst_record(proxy_)->class_name;
+    traced.class_name = its_class.class_name;
     traced.member = field.name;
     traced.type = type;
     traced_values values(objects_.trace(), u"Write", traced);

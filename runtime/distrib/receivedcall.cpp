@@ -252,7 +252,6 @@ failure serving_marshaler::read_field(message_reader& body) {
     const std::u16string type_name = body.read_text().value_or(u"");
     if (body.failed()) return fail(failures::message_cut);
     OB_OBJECT* const object = target_->getObject();
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
     const bool is_set = kind_ == request_kind::set_property;
     const std::vector<ob_field_info> fields = fields_of(session_, *ob_get_obinst_record(object));
     for (std::uint16_t i = 0; i < fields.size(); ++i) {
@@ -262,7 +261,7 @@ failure serving_marshaler::read_field(message_reader& body) {
         const bool is_public = field.access == access_public &&
                                (is_set ? field.write_access : field.read_access) == access_public;
         if (!same_name(name_, field.name) || !is_public || !type || !same_name(type_name, type)) continue;
-        slot_ = static_cast<std::uint16_t>(i);
+        slot_ = i;
         if (is_class_type(field.initial.type)) result_class_ = type;
         traced_call traced = told();
         traced.member = field.name;

@@ -324,7 +324,7 @@ bool session_host::run(const found_function& function, std::span<const gridlet::
 bool session_host::read_definition(const std::u16string& entry, std::u16string& definition) {
     for (const std::u16string& each : objmgr::libraries_of(session_))
         if (auto text =
-                libraries::find_text(libraries::open(list.get()[i], SHR_LIB_READ).get(), entry.c_str())) {
+                libraries::find_text(libraries::open(each.c_str(), SHR_LIB_READ).get(), entry.c_str())) {
             definition = std::move(*text);
             return true;
         }

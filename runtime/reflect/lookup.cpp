@@ -18,7 +18,7 @@ namespace {
 described_type find_application(COB_THIS* runtime, const char16_t* name) {
     for (const std::u16string& library : objmgr::libraries_of(runtime)) {
         described_type found;
-        found.type = class_of(ob_global_reference_in_lib(runtime, name, library, &found.group_id,
+        found.type = class_of(ob_global_reference_in_lib(runtime, name, library.c_str(), &found.group_id,
                                                          system_type::application::id));
         if (!found.is_none()) return found;
     }

@@ -24,7 +24,7 @@ std::map<ob_class_hndl, std::u16string> hosted_classes(COB_THIS* session) {
     std::set<std::u16string> names;
     for (const std::u16string& library : objmgr::libraries_of(session))
         for (const std::u16string& entry :
-             libraries::entries_of(libraries::open(libraries.get()[i], SHR_LIB_READ).get(), nullptr))
+             libraries::entries_of(libraries::open(library.c_str(), SHR_LIB_READ).get(), nullptr))
             names.insert(shr::folded(entry.substr(0, entry.rfind(u'.'))));
     std::set<ob_class_hndl> thrown;
     std::map<ob_class_hndl, std::u16string> found;

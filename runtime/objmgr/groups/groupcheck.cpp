@@ -150,18 +150,6 @@ class group_check {
         }
     }
 
-    // Counts the events and functions anew, since lists are allocated with these counts.
-    static void count_prototypes(const ob_class_entry* record) {
-        ob_class_ext& ext = *record->ext;
-        ext.event_count = ext.declared_event_count = 0;
-        for (std::uint32_t i = 0; i < ext.prototype_count; ++i) {
-            const ob_prototype& prototype = record->prototypes[i];
-            ext.event_count += prototype.is_event();
-            ext.declared_event_count += prototype.is_event() && prototype.is_declared();
-        }
-        ext.function_count = ext.prototype_count - ext.event_count;
-    }
-
     // Whether no chain of ancestors or enclosing classes leads back to its beginning. Chains through other
     // groups can't be checked here.
     bool has_rooted_types() const {

@@ -15,10 +15,6 @@ using namespace objmgr;
 
 namespace {
 
-ob_class_id main_class(COB_THIS* session, ob_group* group) {
-    return group ? ob_type_reference(session, group, group->name()) : no_class;
-}
-
 bool descends_from(COB_THIS* session, ob_group* group, ob_group* other) {
     ob_class_id main = main_class(session, group), ancestor = main_class(session, other);
     std::uint32_t status;

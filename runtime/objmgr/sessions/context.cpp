@@ -33,7 +33,7 @@ const char16_t* service_class(COB_THIS* session, const char16_t* name) {
         no_class)
         return name;
     for (const built_in_service& each : services)
-        if (objmgr::name_equal()(std::u16string_view(name).substr(0, each.name.size()), each.name))
+        if (shr::same_name(std::u16string_view(name).substr(0, each.name.size()), each.name))
             return session->service_flags & each.withheld_by ? nullptr : each.class_name;
     return nullptr;
 }

@@ -16,11 +16,7 @@ namespace objmgr {
 
 namespace {
 
-std::string folded(std::u16string_view name) {
-    std::u16string all(name);
-    for (char16_t& unit : all) unit = shr_fold_case(unit);
-    return win::to_utf8(all);
-}
+std::string folded(std::u16string_view name) { return win::to_utf8(shr::folded(name)); }
 
 // Describes a type as far as the layout of a message depends on it.
 std::string type_code(const declared_place& place) {

@@ -57,9 +57,7 @@ class class_check {
     void check(const class_place& place) {
         if (place.record()->header->kind() == kind_class && !has_all_ancestors(place)) return;
         // The descent of a nested class is that of the class it belongs to.
-        class_place primary = place;
-        primary.id = ob_get_primary_class(session_, &primary.group, place.id);
-        find_ancestor(session_, primary, [&](const class_place& ancestor) {
+        find_ancestor(session_, primary_of(session_, place), [&](const class_place& ancestor) {
             if (!conflicts(place, ancestor)) return false;
             add(conflicting_ancestor, place, ancestor.group);
             return true;

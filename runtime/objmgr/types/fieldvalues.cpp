@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "fieldlist.h"
+#include "objmgr/objects.h"
 #include "objmgr/tracecategories.h"
 #include "systemtypes/database.h"
 #include "systemtypes/drawing.h"
@@ -90,7 +91,6 @@ ob_field_info* ob_get_type_field_info(COB_THIS* session, ob_group* group, ob_cla
     return infos;
 }
 
-void ob_set_field_init_value(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint16_t entry,
 std::vector<ob_field_info> objmgr::fields_of(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                              bool only_numbered) {
     std::uint32_t count, status;
@@ -104,6 +104,7 @@ std::vector<ob_field_info> objmgr::fields_of(COB_THIS* session, const OB_RUNTIME
     return fields_of(session, its_class.group, its_class.class_id, only_numbered);
 }
 
+void ob_set_field_init_value(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint16_t entry,
                              std::uint32_t constant) {
     ob_lookup_entry* field = entry_of(session, group, class_id, entry);
     if (!field) return;

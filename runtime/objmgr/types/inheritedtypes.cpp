@@ -21,11 +21,6 @@ constexpr std::uint32_t type_not_found = 2;
 constexpr ob_class_id structure_class = system_type::structure::id;
 constexpr std::uint16_t level_type = 2;  // referred to as a type, not as an ancestor
 
-class_place primary_of(COB_THIS* session, class_place place) {
-    place.id = ob_get_primary_class(session, &place.group, place.id);
-    return place;
-}
-
 // Makes types of an ancestor available to one class.
 class type_heir {
   public:

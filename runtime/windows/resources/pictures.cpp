@@ -52,7 +52,7 @@ std::string bytes_of_entry(COB_THIS* session, const std::u16string& name) {
         const std::optional<std::string> bytes = libraries::bytes_of(library.get(), name.c_str());
         if (bytes && !bytes->empty()) return *bytes;
     }
-    return bytes;
+    return {};
 }
 
 std::string bytes_of_file(COB_THIS* session, const std::u16string& name) {
