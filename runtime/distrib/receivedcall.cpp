@@ -254,14 +254,14 @@ failure serving_marshaler::read_field(message_reader& body) {
     OB_OBJECT* const object = target_->getObject();
     const bool is_set = kind_ == request_kind::set_property;
     const std::vector<ob_field_info> fields = fields_of(session_, *ob_get_obinst_record(object));
-    for (std::uint16_t i = 0; i < fields.size(); ++i) {
+    for (std::size_t i = 0; i < fields.size(); ++i) {
         const ob_field_info& field = fields[i];
         const char16_t* const type =
             ot_get_class_name(session_, find_group(session_, field.asked_group), field.initial.type);
         const bool is_public = field.access == access_public &&
                                (is_set ? field.write_access : field.read_access) == access_public;
         if (!same_name(name_, field.name) || !is_public || !type || !same_name(type_name, type)) continue;
-        slot_ = i;
+        slot_ = static_cast<std::uint16_t>(i);
         if (is_class_type(field.initial.type)) result_class_ = type;
         traced_call traced = told();
         traced.member = field.name;

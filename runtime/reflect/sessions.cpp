@@ -216,8 +216,8 @@ OVRESULT CreateOVISession(OVIString* application, OVIString* libraries, std::uin
 OVRESULT CreateOVISessionRuntime(COB_THIS* runtime, OVISessionRuntime** session) {
     if (!runtime || !session) return OVRESULT_FAIL;
     std::u16string libraries;
-    for (const std::u16string& each : objmgr::libraries_of(runtime))
-        libraries.append(libraries.empty() ? u"" : u";").append(each);
+    for (const std::u16string& each : objmgr::libraries_of(runtime)) libraries.append(each).append(u";");
+    if (!libraries.empty()) libraries.pop_back();
     return create<OVISessionImpl>(session, runtime, std::move(libraries));
 }
 

@@ -77,7 +77,7 @@ OV_EXPORT std::uint32_t fnAddToLibraryList(COB_THIS* session, std::uint32_t coun
 
 OV_EXPORT std::uint32_t fnGetLibraryList(COB_THIS* session, std::uint32_t) {
     std::u16string text;
-    for (const std::u16string& each : objmgr::libraries_of(session))
-        text.append(text.empty() ? u"" : u",").append(each);
+    for (const std::u16string& each : objmgr::libraries_of(session)) text.append(each).append(u",");
+    if (!text.empty()) text.pop_back();
     return give_text(session, text);
 }

@@ -56,6 +56,7 @@ class OV_INTERFACE OB_REQUEST : public OVIUnknown {
     OVIID call_id_{};
 };
 
+// Another name, for requests that stay within the process.
 using OB_LOCAL_REQUEST = OB_REQUEST;
 
 class OV_INTERFACE OB_REPLY_REQUEST : public OB_REQUEST {

@@ -1,8 +1,8 @@
 // Objects whose operations are called by position.
 //
 // Their destructor is one of these operations, `destroy`, so their classes have no virtual one, which would
-// take two places. Such an object comes from the process allocator: make() builds it, and implements
-// `destroy`.
+// take two places. Such an object comes from the process allocator. A class that leaves `destroy` out is
+// abstract: only make() can build its objects, since it adds the operation. It must not be `final`.
 #pragma once
 
 #include <atomic>
@@ -27,7 +27,7 @@ void* destroy(T* object, std::uint32_t flags) {
     return object;
 }
 
-// A class with its destructor slot.
+// Adds `destroy` to a class that leaves it out.
 template <typename T>
 class whole final : public T {
   public:

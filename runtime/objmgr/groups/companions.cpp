@@ -107,7 +107,7 @@ ob_flag ob_copy_lib_entry_with_companions(COB_THIS*, const char16_t* entry, cons
 }
 
 // The source library is locked for writers from the beginning. Its entries are deleted when the target
-// library has them safely.
+// library has them safely. Closing a library undoes a transaction that was not committed.
 ob_flag ob_move_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
                                           const char16_t* to) {
     shr::trace_scope trace(session->trace, trace::io, "ob_move_lib_entry_with_companions");

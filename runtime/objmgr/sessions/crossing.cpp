@@ -197,7 +197,8 @@ static bool is_item(COB_THIS* session, const declared_place& place, const value_
 }
 
 static bool fits_class(COB_THIS* session, const declared_place& place, const value_record& value) {
-    const ob_class_hndl declared = declared_class(session, place.group->id, place.type);
+    const ob_class_hndl declared = class_handle(
+        is_system_class(place.type) ? session->system_typedef_group_id : place.group->id, place.type);
     const bool is_enumeration = ob_is_class_enum(session, declared);
     if (!holds_object(value)) return is_enumeration && is_item(session, place, value);
     if (is_enumeration) return false;

@@ -49,8 +49,8 @@ shared_picture stock_picture(std::u16string_view name) {
 std::string bytes_of_entry(COB_THIS* session, const std::u16string& name) {
     for (const std::u16string& each : objmgr::libraries_of(session)) {
         const libraries::open_library library = libraries::open(each.c_str(), SHR_LIB_READ);
-        const std::optional<std::string> bytes = libraries::bytes_of(library.get(), name.c_str());
-        if (bytes && !bytes->empty()) return *bytes;
+        std::optional<std::string> bytes = libraries::bytes_of(library.get(), name.c_str());
+        if (bytes && !bytes->empty()) return std::move(*bytes);
     }
     return {};
 }
