@@ -43,12 +43,10 @@ bool is_known_to_descendants(unit& unit, ob_group* group, const ob_class_entry& 
 // field still has the older type, and that type must not get the name.
 void name_nested_classes(unit& unit, const source_entry& entry, ob_group* group) {
     const ob_class_id main = ob_type_reference(unit.session, group, group->name());
-    const ob_type_descript* types = group->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used; ++i) {
-        const ob_class_entry& type = *types->records[i];
-        const ob_class_id id = type.header->class_id;
-        if (id != main && type.header->is_in_use() && type.header->kind() == kind_class &&
-            is_known_to_descendants(unit, group, type))
+    for (const ob_class_entry* type : *group->types->descriptors) {
+        const ob_class_id id = type->header->class_id;
+        if (id != main && type->header->is_in_use() && type->header->kind() == kind_class &&
+            is_known_to_descendants(unit, group, *type))
             name_type(unit, entry, group, id);
     }
 }

@@ -39,11 +39,10 @@ slots::counted<OB_ILOCAL_SESSION> take_off(const COB_THIS* session) {
 }
 
 // Runs a helper application from beginning to end, on its thread.
-class opening final : public posted_request {
+class opening : public posted_request {
   public:
     explicit opening(const char16_t* command_line) : command_line_(command_line ? command_line : u"") {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status run(COB_THIS* session) override {
         run_application(session, [&] { return app::run_open_event(session, command_line_.c_str()) != 0; });
         app::close_application(session, 1);
@@ -56,9 +55,8 @@ class opening final : public posted_request {
     std::u16string command_line_;
 };
 
-class showing final : public posted_request {
+class showing : public posted_request {
   public:
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status run(COB_THIS* session) override {
         if (const HWND window = FN_RtActiveWnd(session)) BringWindowToTop(window);
         return status::ok;

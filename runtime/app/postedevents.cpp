@@ -95,11 +95,10 @@ class event_call {
 };
 
 // Runs an event after all requests posted before: when no script runs any more, or within Yield().
-class posted_event final : public posted_request {
+class posted_event : public posted_request {
   public:
     explicit posted_event(std::unique_ptr<event_call> call) : call_(std::move(call)) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status run(COB_THIS* session) override {
         if (!session->run->is_given_up) call_->run();
         call_.reset();
@@ -111,12 +110,11 @@ class posted_event final : public posted_request {
     std::unique_ptr<event_call> call_;
 };
 
-class posted_message final : public posted_request {
+class posted_message : public posted_request {
   public:
     posted_message(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam)
         : window_(window), message_(message), wparam_(wparam), lparam_(lparam) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status run(COB_THIS*) override {
         if (IsWindow(window_)) SendMessageW(window_, message_, wparam_, lparam_);
         return status::ok;

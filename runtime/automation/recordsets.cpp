@@ -108,11 +108,10 @@ std::int32_t field_type(shr::db::type type) {
 constexpr OVIID IID_component_result{
     0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x09}};
 
-class component_result final
+class component_result
     : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet, IID_component_result>> {
   public:
     explicit component_result(reference<IDispatch> records) : records_(std::move(records)) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetRowCount(std::uint32_t* count) override {
         return interop::give(count,

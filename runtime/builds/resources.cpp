@@ -65,23 +65,19 @@ bool write_file(shr_lib* to, const char16_t* entry, const std::u16string& path) 
 
 builds::named_resources builds::resources_of(COB_THIS* session, ob_group* group) {
     named_resources found;
-    const ob_type_descript* types = group->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used; ++i) {
-        const ob_class_entry* record = types->records[i];
+    for (const ob_class_entry* record : *group->types->descriptors) {
         if (!record->header->is_in_use() || !record->ext || !record->instance_image) continue;
-        std::uint32_t count, status;
-        const shr::heap_owner fields(
-            session->heap,
-            ob_get_type_field_info(session, group, record->header->class_id, &count, &status, 1));
+        const std::vector<ob_field_info> fields =
+            objmgr::fields_of(session, group, record->header->class_id, true);
         ob_group* its_group = group;
         const ob_class_id kind = ob_get_ancestor_system_class(session, &its_group, record->header->class_id);
         const ob_class_entry* system_class = ob_get_class_entry(session, &its_group, kind);
-        if (!fields || !system_class || !system_class->ext) continue;
+        if (!system_class || !system_class->ext) continue;
         // The fields of the system class come first; others are ignored.
-        count = std::min({count, std::uint32_t{record->ext->image_length},
-                          std::uint32_t{system_class->ext->image_length}});
-        for (std::uint32_t number = 0; number < count; ++number)
-            field_reader(session, group, found).read(fields.get()[number], record->instance_image[number]);
+        const std::size_t count = std::min<std::size_t>(
+            {fields.size(), record->ext->image_length, system_class->ext->image_length});
+        for (std::size_t number = 0; number < count; ++number)
+            field_reader(session, group, found).read(fields[number], record->instance_image[number]);
     }
     return found;
 }

@@ -27,10 +27,9 @@ class own_information : public OB_ICONTEXTINFO {
     ~own_information() = default;
 };
 
-class host_information final : public slots::self_counting<own_information> {
+class host_information : public slots::self_counting<own_information> {
   public:
     explicit host_information(server_host::kind host) : host_(static_cast<std::size_t>(host)) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     ob_status getName(COB_THIS* session, char16_t** text) override {
         return give(session, text, host_names[host_].name);
@@ -54,10 +53,8 @@ class host_information final : public slots::self_counting<own_information> {
     const std::size_t host_;
 };
 
-class host_context final : public slots::self_counting<OB_CONTEXT> {
+class host_context : public slots::self_counting<OB_CONTEXT> {
   public:
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-
     ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT*, OB_OBJECT** object) override {
         *object = nullptr;
         const objmgr::name_equal is_same;

@@ -130,11 +130,8 @@ shown_field find_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
 std::u16string name_of_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
     std::u16string name = its_class->class_name;
-    std::uint32_t count = 0, status;
-    const shr::heap_owner fields(
-        session->heap,
-        ob_get_type_field_info(session, its_class->group, its_class->class_id, &count, &status, 1));
-    if (fields && field < count) name.append(u".").append(fields.get()[field].name);
+    const std::vector<ob_field_info> fields = objmgr::fields_of(session, *its_class);
+    if (field < fields.size()) name.append(u".").append(fields[field].name);
     return name;
 }
 

@@ -18,9 +18,8 @@ inline const char16_t* foreign_ancestor(const ob_group* group, const ob_class_en
 
 inline std::vector<const char16_t*> foreign_ancestors(const ob_group* group) {
     std::vector<const char16_t*> names;
-    for (std::uint32_t i = 0; i < group->types->descriptors->used; ++i)
-        if (const char16_t* name = foreign_ancestor(group, *group->types->descriptors->records[i]))
-            names.push_back(name);
+    for (const ob_class_entry* record : *group->types->descriptors)
+        if (const char16_t* name = foreign_ancestor(group, *record)) names.push_back(name);
     return names;
 }
 

@@ -65,22 +65,18 @@ class class_writer {
         std::uint32_t fields, slots;
     };
     member_counts members_of(ob_group* group, ob_class_id class_id) const {
-        std::uint32_t count, status;
-        const shr::heap_owner fields(session_->heap,
-                                     ob_get_type_field_info(session_, group, class_id, &count, &status, 0));
+        const auto count = objmgr::fields_of(session_, group, class_id, false).size();
         const ob_class_entry* record = ob_get_class_entry(session_, &group, class_id);
-        return {count, record && record->ext ? record->ext->vtable_count : 0u};
+        return {static_cast<std::uint32_t>(count), record && record->ext ? record->ext->vtable_count : 0u};
     }
 
     // Returns the lines of variables, then those of events.
     std::u16string members(const member_counts& first, const devtools::renamed_class& renamed = {}) const {
         std::u16string text = u"// public instance variables\r\n";
-        std::uint32_t count, status;
-        const shr::heap_owner fields(session_->heap,
-                                     ob_get_type_field_info(session_, group_, class_id_, &count, &status, 0));
-        for (std::uint32_t i = first.fields; fields && i < count; ++i)
-            if (fields.get()[i].access == access_public)
-                text += devtools::field_line(session_, group_, fields.get()[i], renamed);
+        const std::vector<ob_field_info> fields = objmgr::fields_of(session_, group_, class_id_, false);
+        for (std::size_t i = first.fields; i < fields.size(); ++i)
+            if (fields[i].access == access_public)
+                text += devtools::field_line(session_, group_, fields[i], renamed);
         return text + u"// events\r\n" + routines(first.slots, true, renamed);
     }
 
@@ -193,12 +189,9 @@ bool devtools::write_wanted_proxy(COB_THIS* session, const char16_t* library, ob
     if (class_id == no_class ||
         ob_get_ancestor_system_class(session, &its_group, class_id) != system_type::nonvisualobject::id)
         return true;
-    std::uint32_t count, status;
-    const shr::heap_owner fields(session->heap,
-                                 ob_get_type_field_info(session, group, class_id, &count, &status, 1));
+    const std::vector<ob_field_info> fields = objmgr::fields_of(session, group, class_id, true);
     constexpr std::uint32_t place = system_type::nonvisualobject::field::proxyname;
-    const char16_t* name =
-        fields && place < count ? fields.get()[place].initial.pointer<char16_t>() : nullptr;
+    const char16_t* name = place < fields.size() ? fields[place].initial.pointer<char16_t>() : nullptr;
     if (!name || !*name) return true;
     const std::u16string wanted = name;
     const bool is_written = ob_create_interface_class(session, class_handle(group->id, class_id),

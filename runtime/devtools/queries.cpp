@@ -50,17 +50,13 @@ OB_VARINFO describe(COB_THIS* session, const ob_field_info& field, OB_OBJECT* ob
 }
 
 std::vector<ob_field_info> fields_of(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                     std::uint32_t only_numbered) {
-    std::uint32_t count = 0, status;
+                                     bool only_numbered) {
     session->last_status = 0;
-    const shr::heap_owner fields(
-        session->heap,
-        group ? ob_get_type_field_info(session, group, class_id, &count, &status, only_numbered) : nullptr);
-    return {fields.get(), fields.get() + (fields ? count : 0)};
+    return group ? objmgr::fields_of(session, group, class_id, only_numbered) : std::vector<ob_field_info>();
 }
 std::vector<ob_field_info> fields_of(COB_THIS* session, ob_class_hndl handle) {
     return is_class_type(class_of(handle))
-               ? fields_of(session, find_group(session, group_of(handle)), class_of(handle), 0)
+               ? fields_of(session, find_group(session, group_of(handle)), class_of(handle), false)
                : std::vector<ob_field_info>();
 }
 

@@ -24,7 +24,7 @@ namespace {
 
 using namespace objmgr;
 
-class call_description final : public describing_half {
+class call_description : public describing_half {
   public:
     explicit call_description(peer_session& target)
         : describing_half(target.session()), target_(&target), objects_(target.talk(), target.session()) {}
@@ -33,7 +33,6 @@ class call_description final : public describing_half {
         *object = id == IID_request_message && request_ ? &request_ : nullptr;
         return *object ? status::ok : status::no_interface;
     }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     ob_status setTarget(OB_OBJECT* object) override {
         proxy_ = as_proxy(object);
@@ -171,13 +170,10 @@ failure call_description::write_call(message& to) {
 }
 
 failure call_description::write_field(message& to) {
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(proxy_);
-    std::uint32_t count = 0, why;
-    const shr::heap_owner<ob_field_info> fields(
-        session_->heap,
-        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
-    if (!fields || slot_ >= count) return fail(failures::internal);
-    const ob_field_info& field = fields.get()[slot_];
+    const OB_RUNTIME_CLASS& its_class = *ob_get_obinst_record(proxy_);
+    const std::vector<ob_field_info> fields = fields_of(session_, its_class);
+    if (slot_ >= fields.size()) return fail(failures::internal);
+    const ob_field_info& field = fields[slot_];
     ob_group* const group = find_group(session_, field.asked_group);
     const char16_t* const type = ot_get_class_name(session_, group, field.initial.type);
     to.write_text(field.name);
@@ -186,7 +182,7 @@ failure call_description::write_field(message& to) {
                         ? declared_place{group, type_any}
                         : declared_place{group, field.initial.type, field.initial.is_array()};
     traced_call traced = told();
-    traced.class_name = ob_get_obinst_record(proxy_)->class_name;
+    traced.class_name = its_class.class_name;
     traced.member = field.name;
     traced.type = type;
     traced_values values(objects_.trace(), u"Write", traced);

@@ -97,12 +97,10 @@ class conversation : public service {
 };
 
 // Hands a reply, or the reason why there is none, to the session's thread.
-class OV_INTERFACE received_reply final : public OB_REPLY_REQUEST {
+class OV_INTERFACE received_reply : public OB_REPLY_REQUEST {
   public:
     received_reply(message_pointer reply, failure error)
         : reply_(std::move(reply)), error_(std::move(error)) {}
-
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     // The cast is safe: the replies that a conversation delivers are all of this class.
     static received_reply& of(OB_REQUEST* reply) { return *static_cast<received_reply*>(reply); }

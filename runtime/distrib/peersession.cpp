@@ -9,7 +9,7 @@ namespace distrib {
 namespace {
 
 // Wraps a message as a request, so that the session can wait for the reply.
-class OV_INTERFACE message_request final : public OB_LOCAL_REQUEST {
+class OV_INTERFACE message_request : public OB_LOCAL_REQUEST {
   public:
     explicit message_request(message_pointer sent) : sent_(std::move(sent)) {
         setSequenceNo(sent_->header().sequence);
@@ -18,7 +18,6 @@ class OV_INTERFACE message_request final : public OB_LOCAL_REQUEST {
         *object = id == IID_request_message ? &sent_ : nullptr;
         return *object ? status::ok : status::no_interface;
     }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS*) override { return status::fail; }
 
   private:

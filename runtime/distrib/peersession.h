@@ -12,7 +12,7 @@
 
 namespace distrib {
 
-class OV_INTERFACE peer_session final : public distant_session {
+class OV_INTERFACE peer_session : public distant_session {
   public:
     peer_session(COB_THIS* session, std::shared_ptr<conversation> talk,
                  std::weak_ptr<failure_handler> handler);
@@ -45,7 +45,6 @@ class OV_INTERFACE peer_session final : public distant_session {
         return asked && asked->may_send_again();
     }
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override { return id_; }
     ob_status addRequest(OB_REQUEST* request) override;
     void addProxy(OB_OBJECT* object) override { proxies_.add(object); }

@@ -29,7 +29,7 @@ using namespace objmgr;
 
 // Reads the call and answers it. The call may hold anything: only public members can be reached, and a call
 // by signature, which runs without conversions, must have the arguments that the routine expects.
-class serving_marshaler final : public answering_half {
+class serving_marshaler : public answering_half {
   public:
     serving_marshaler(conversation& from, COB_THIS* session, request_kind kind, std::uint32_t sequence,
                       OB_IREMOTE_REFERENCE* target)
@@ -44,8 +44,6 @@ class serving_marshaler final : public answering_half {
             ot_free_out_node(session_, &each.variable);
         }
     }
-
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     [[nodiscard]] failure read(message_reader body);
 
@@ -254,14 +252,10 @@ failure serving_marshaler::read_field(message_reader& body) {
     const std::u16string type_name = body.read_text().value_or(u"");
     if (body.failed()) return fail(failures::message_cut);
     OB_OBJECT* const object = target_->getObject();
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
     const bool is_set = kind_ == request_kind::set_property;
-    std::uint32_t count = 0, why;
-    const shr::heap_owner<ob_field_info> fields(
-        session_->heap,
-        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
-    for (std::uint32_t i = 0; fields && i < count; ++i) {
-        const ob_field_info& field = fields.get()[i];
+    const std::vector<ob_field_info> fields = fields_of(session_, *ob_get_obinst_record(object));
+    for (std::size_t i = 0; i < fields.size(); ++i) {
+        const ob_field_info& field = fields[i];
         const char16_t* const type =
             ot_get_class_name(session_, find_group(session_, field.asked_group), field.initial.type);
         const bool is_public = field.access == access_public &&

@@ -9,13 +9,12 @@
 
 namespace distrib {
 
-class OV_INTERFACE session_work final : public OB_LOCAL_REQUEST {
+class OV_INTERFACE session_work : public OB_LOCAL_REQUEST {
   public:
     enum kind { own, for_client, awaited };
     session_work(kind whose, std::function<void(COB_THIS* session)> body)
         : whose_(whose), body_(std::move(body)) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override {
         body_(session);
         return status::ok;

@@ -18,7 +18,7 @@ struct posted_call {
     std::uint32_t strict;
 };
 
-class RT_POSTED_CALL_INFO final : public posted_request {
+class RT_POSTED_CALL_INFO : public posted_request {
   public:
     RT_POSTED_CALL_INFO(COB_THIS* session, const posted_call& call) : session_(session), call_(call) {
         if (target_.kind == target_class) target_.object = nullptr;
@@ -27,7 +27,6 @@ class RT_POSTED_CALL_INFO final : public posted_request {
     }
     ~RT_POSTED_CALL_INFO() { release(); }
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status run(COB_THIS* session) override {
         if (session->run->is_given_up) {
             release();

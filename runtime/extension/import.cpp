@@ -174,10 +174,8 @@ std::int32_t ob_convert_ovx_to_native_groups(COB_THIS* session, const char16_t* 
         extension::read_description(text, extension::reading::signatures);
     if (!described.problem.empty()) return import_not_understood;
     names searched{library};
-    std::uint32_t count;
-    const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
-    for (std::uint32_t i = 0; list && i < count; ++i)
-        if (!shr_lib_same_file(list.get()[i], library)) searched.push_back(list.get()[i]);
+    for (const std::u16string& each : objmgr::libraries_of(session))
+        if (!shr_lib_same_file(each.c_str(), library)) searched.push_back(each);
     auto hand_on = [&](const compiler_message& message) { devtools::hand_on(message, session); };
     if (!import(described, extension, std::move(searched), true, hand_on)) return import_not_compiled;
     // The libraries have changed, so their entries and groups are read anew.

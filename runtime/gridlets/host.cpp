@@ -322,11 +322,9 @@ bool session_host::run(const found_function& function, std::span<const gridlet::
 
 // Reads the definition from the first library that has the entry.
 bool session_host::read_definition(const std::u16string& entry, std::u16string& definition) {
-    std::uint32_t count = 0;
-    const shr::heap_owner list(session_->heap, ob_get_liblist(session_, &count));
-    for (std::uint32_t i = 0; list && i < count; ++i)
+    for (const std::u16string& each : objmgr::libraries_of(session_))
         if (auto text =
-                libraries::find_text(libraries::open(list.get()[i], SHR_LIB_READ).get(), entry.c_str())) {
+                libraries::find_text(libraries::open(each.c_str(), SHR_LIB_READ).get(), entry.c_str())) {
             definition = std::move(*text);
             return true;
         }

@@ -13,12 +13,11 @@ namespace {
 using gridlet::value;
 
 // A result set with a copy of rows, which it keeps in a Gridlet of its own.
-class gridlet_result final : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
+class gridlet_result : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
   public:
     gridlet_result(gridlet::number number, std::shared_ptr<gridlet::semantic_functions> rows)
         : number_(number), rows_(std::move(rows)), columns_(rows_->columns()) {}
     ~gridlet_result() { gridlets::load_engine()->destroy(number_); }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetRowCount(std::uint32_t* count) override {
         return interop::give(count, static_cast<std::uint32_t>(rows_->row_count()));

@@ -187,11 +187,10 @@ LOGFONTW told_font(const draw::font_request& font) {
 }
 
 // Answers hosts for a control in a form. All functions fail when its window has gone.
-class form_site final
+class form_site
     : public interop::object<interop::answers<IROIControlSite, OVIID_IROIControlSite, classic_root>> {
   public:
     explicit form_site(control& own) : own_(own.weak_from_this()) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT InvalidateControl(ole_status status) override {
         return with(status, [](control& own) { own.site().repaint(); });

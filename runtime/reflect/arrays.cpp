@@ -33,13 +33,12 @@ std::optional<std::vector<ob_array_bound>> read_bounds(OVIArrayBoundsList* list)
     return all.empty() || all.size() > UINT16_MAX ? std::nullopt : std::optional(std::move(all));
 }
 
-class OVIArrayImpl final
+class OVIArrayImpl
     : public object<answers<OVIArray, OVIID_OVIArray>, answers<OVIArrayRuntime, OVIID_OVIArrayRuntime>> {
   public:
     OVIArrayImpl(const session_link& link, const value_record& value,
                  slots::counted<OVIArrayBoundsList> bounds)
         : value_(link, value), bounds_(std::move(bounds)) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetValueRecord(value_record** record) override { return value_.give(record); }
     OVRESULT GetSession(OVISession** session) override { return value_.link().give(session); }

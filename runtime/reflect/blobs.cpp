@@ -24,11 +24,10 @@ buffer make_buffer(std::uint32_t length, const void* bytes) {
     return made;
 }
 
-class OVIBlobImpl final
+class OVIBlobImpl
     : public object<answers<OVIBlob, OVIID_OVIBlob>, answers<OVIBlobRuntime, OVIID_OVIBlobRuntime>> {
   public:
     explicit OVIBlobImpl(buffer&& held) : buffer_(std::move(held)) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetLength(std::uint32_t* count) override {
         return buffer_ ? give(count, length()) : OVRESULT_FAIL;

@@ -5,12 +5,11 @@
 
 #include "definition.h"
 
-class OVArrayBoundsLocal final : public shown_definition<OVIArrayBounds, OVIID_OVIArrayBounds> {
+class OVArrayBoundsLocal : public shown_definition<OVIArrayBounds, OVIID_OVIArrayBounds> {
   public:
     OVArrayBoundsLocal(OVSession* session, ov_bounds bounds)
         : shown_definition(session, no_index), bounds_(bounds) {}
     const char16_t* scriptClassName() override { return u"ArrayBounds"; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT getLowerbound(std::int32_t* bound) override;
     OVRESULT setLowerbound(std::int32_t bound) override;
@@ -21,14 +20,13 @@ class OVArrayBoundsLocal final : public shown_definition<OVIArrayBounds, OVIID_O
     ov_bounds bounds_;
 };
 
-class OVVariableCardinalityDefLocal final
+class OVVariableCardinalityDefLocal
     : public shown_definition<OVIVariableCardinalityDef, OVIID_OVIVariableCardinalityDef> {
   public:
     // Only bounded arrays have bounds, one for each dimension.
     OVVariableCardinalityDefLocal(OVSession* session, std::uint16_t owner_group, ov_cardinality cardinality,
                                   const std::vector<ov_bounds>& bounds);
     const char16_t* scriptClassName() override { return u"VariableCardinalityDefinition"; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetCardinality(std::uint32_t* cardinality) override;
     OVRESULT GetLowerBound(std::int32_t dimension, std::int32_t* bound) override;

@@ -8,12 +8,11 @@
 #include "scriptdefs.h"
 #include "types.h"
 
-class OVClassDefLocal final
+class OVClassDefLocal
     : public reflection::propertied<OVTypeDefinitionLocal<OVIClassDef, OVIID_OVIClassDef, OVIID_OVITypeDef>> {
   public:
     OVClassDefLocal(OVSession* session, reflection::described_type type) : propertied(session, type) {}
     const char16_t* scriptClassName() override { return u"ClassDefinition"; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetAncestor(OVIClassDef** ancestor) override;
     OVRESULT GetWithInClass(OVIClassDef** enclosing) override;

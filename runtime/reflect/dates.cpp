@@ -81,7 +81,7 @@ class held_datetime : public held_value<Object, shr_datetime, Public, Runtime, O
     }
 };
 
-class OVIDateImpl final
+class OVIDateImpl
     : public held_datetime<
           OVIDateImpl, answers<OVIDate, OVIID_OVIDate>, answers<OVIDateRuntime, OVIID_OVIDateRuntime>,
           answers<OVIDateToBlob, OVIID_OVIDateToBlob>, answers<OVIDateToString, OVIID_OVIDateToString>> {
@@ -115,7 +115,7 @@ class OVIDateImpl final
     }
 };
 
-class OVITimeImpl final
+class OVITimeImpl
     : public held_datetime<OVITimeImpl,
                            answers<OVITime, OVIID_OVITime, OVIID_OVITimeToBlob, OVIID_OVITimeToString>,
                            answers<OVITimeRuntime, OVIID_OVITimeRuntime>> {
@@ -158,10 +158,10 @@ OVRESULT OVITimeImpl::RelativeTime(std::int32_t seconds, OVITime** time) {
     return create<OVITimeImpl>(time, &moved);
 }
 
-class OVIDateTimeImpl final : public held_datetime<OVIDateTimeImpl, answers<OVIDateTime, OVIID_OVIDateTime>,
-                                                   answers<OVIDateTimeRuntime, OVIID_OVIDateTimeRuntime>,
-                                                   answers<OVIDateTimeToBlob, OVIID_OVIDateTimeToBlob>,
-                                                   answers<OVIDateTimeToString, OVIID_OVIDateTimeToString>> {
+class OVIDateTimeImpl : public held_datetime<OVIDateTimeImpl, answers<OVIDateTime, OVIID_OVIDateTime>,
+                                             answers<OVIDateTimeRuntime, OVIID_OVIDateTimeRuntime>,
+                                             answers<OVIDateTimeToBlob, OVIID_OVIDateTimeToBlob>,
+                                             answers<OVIDateTimeToString, OVIID_OVIDateTimeToString>> {
   public:
     using held_datetime::held_datetime;
 

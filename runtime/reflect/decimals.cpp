@@ -7,10 +7,10 @@ namespace {
 
 using namespace interop;
 
-class OVIDecimalImpl final : public held_value<OVIDecimalImpl, shr_dec, answers<OVIDecimal, OVIID_OVIDecimal>,
-                                               answers<OVIDecimalRuntime, OVIID_OVIDecimalRuntime>,
-                                               answers<OVIDecimalToBlob, OVIID_OVIDecimalToBlob>,
-                                               answers<OVIDecimalToString, OVIID_OVIDecimalToString>> {
+class OVIDecimalImpl : public held_value<OVIDecimalImpl, shr_dec, answers<OVIDecimal, OVIID_OVIDecimal>,
+                                         answers<OVIDecimalRuntime, OVIID_OVIDecimalRuntime>,
+                                         answers<OVIDecimalToBlob, OVIID_OVIDecimalToBlob>,
+                                         answers<OVIDecimalToString, OVIID_OVIDecimalToString>> {
   public:
     using held_value::held_value;
     static shr_dec stored(const shr_dec& value) { return value; }

@@ -49,7 +49,7 @@ std::u16string read(HKEY key, std::u16string_view name) {
     return value ? value->text() : u"";
 }
 
-class OVIGeneratorDefIteratorImpl final
+class OVIGeneratorDefIteratorImpl
     : public object<answers<OVIGeneratorDefIterator, OVIID_OVIGeneratorDefIterator>> {
   public:
     // Generators that are registered badly or can't be loaded are left out.
@@ -59,7 +59,6 @@ class OVIGeneratorDefIteratorImpl final
         for (const std::u16string& each : names ? *names : std::vector<std::u16string>())
             if (std::optional<HKEY> key = RegOpenKeyExW(*all, each)) add(*key, each, object_type);
     }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetFirst(OVIGeneratorDef** generator) override {
         next_ = 0;
@@ -96,11 +95,8 @@ class OVIGeneratorDefIteratorImpl final
     std::size_t next_ = 0;
 };
 
-class OVIGeneratorRegistryImpl final
-    : public object<answers<OVIGeneratorRegistry, OVIID_OVIGeneratorRegistry>> {
+class OVIGeneratorRegistryImpl : public object<answers<OVIGeneratorRegistry, OVIID_OVIGeneratorRegistry>> {
   public:
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-
     // Nothing is written unless the library has the generator.
     OVRESULT RegisterGenerator(const OVCLSID& id, std::uint32_t object_type, OVIString* library) override {
         const std::u16string name = name_of(id), path = text_or_empty(library);

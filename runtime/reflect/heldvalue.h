@@ -42,7 +42,6 @@ class held_value : public object<Public, Others..., Runtime> {
         if (restored) value_ = restored;
         return restored ? 0 : OVRESULT_FAIL;
     }
-    void* destroy(std::uint32_t flags) final { return slots::destroy(static_cast<Object*>(this), flags); }
 
   protected:
     ~held_value() = default;

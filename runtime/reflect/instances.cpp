@@ -19,10 +19,9 @@ using namespace interop;
 
 namespace {
 
-class OVIExceptionImpl final : public object<answers<OVIException, OVIID_OVIException>> {
+class OVIExceptionImpl : public object<answers<OVIException, OVIID_OVIException>> {
   public:
     explicit OVIExceptionImpl(slots::counted<OVIString> message) : message_(std::move(message)) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetMessage(OVIString** message) override {
         if (!message) return OVRESULT_FAIL;
@@ -128,8 +127,8 @@ std::u16string message_of(const reflection::left_exception& left) {
            shr::digits(left.number) + u" :";
 }
 
-class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstance>,
-                                            answers<OVIInstanceRuntime, OVIID_OVIInstanceRuntime>> {
+class OVIInstanceImpl : public object<answers<OVIInstance, OVIID_OVIInstance>,
+                                      answers<OVIInstanceRuntime, OVIID_OVIInstanceRuntime>> {
   public:
     OVIInstanceImpl(const session_link& link, OB_OBJECT* object) : link_(link), object_(object) {
         ob_insert_instance_ref(link_.runtime(), object_, &object_);
@@ -140,7 +139,6 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         std::lock_guard lock(link_.definitions()->lock());
         if (link_) ob_clear_instance_ref(link_.runtime(), &object_);
     }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetProperty(OVIString* name, OVIValue** value) override {
         return name ? read(text_of(name), value) : OVRESULT_FAIL;

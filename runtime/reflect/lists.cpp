@@ -8,12 +8,11 @@ namespace {
 using namespace interop;
 
 template <typename Item, const OVIID& id>
-class list final : public object<answers<OVIListOf<Item>, id>> {
+class list : public object<answers<OVIListOf<Item>, id>> {
   public:
     ~list() {
         for (Item* item = at(items_.GetFirst()); item; item = at(items_.GetNext())) item->Release();
     }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT Add(Item* item) override {
         if (!item) return OVRESULT_FAIL;

@@ -16,11 +16,9 @@ namespace {
 
 // An application is no global class: it is found as an entry of its library.
 described_type find_application(COB_THIS* runtime, const char16_t* name) {
-    std::uint32_t count = 0;
-    shr::heap_owner libraries(runtime->heap, ob_get_liblist(runtime, &count));
-    for (const char16_t* library : std::span(libraries.get(), libraries ? count : 0)) {
+    for (const std::u16string& library : objmgr::libraries_of(runtime)) {
         described_type found;
-        found.type = class_of(ob_global_reference_in_lib(runtime, name, library, &found.group_id,
+        found.type = class_of(ob_global_reference_in_lib(runtime, name, library.c_str(), &found.group_id,
                                                          system_type::application::id));
         if (!found.is_none()) return found;
     }

@@ -2,6 +2,7 @@
 
 #include "engine/pendingexception.h"
 #include "engine/routineexec.h"
+#include "objmgr/carriedtypes.h"
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"
 #include "objmgr/loader.h"
@@ -23,23 +24,16 @@ public_variable described(COB_THIS* session, const ob_field_info& told) {
     }
     variable.can_be_read = told.flags & field_can_be_read && !told.read_access;
     variable.can_be_written = told.flags & field_can_be_written && !told.write_access;
-    const value_record& initial = told.initial;
-    const std::uint16_t type = initial.flags & value_flag::takes_any ? std::uint16_t{type_any} : initial.type;
-    variable.place = {find_group(session, told.asked_group), type, initial.is_array()};
-    if (told.bounds && told.bounds->kind() != 0)
-        variable.place.bounds = {told.bounds->bounds, told.bounds->dimensions()};
-    if (variable.is_constant) variable.constant = initial;
+    variable.place = objmgr::place_of_field(session, told);
+    if (variable.is_constant) variable.constant = told.initial;
     return variable;
 }
 
 void add_variables(COB_THIS* session, OB_OBJECT* object, std::vector<public_variable>& all) {
     const OB_RUNTIME_CLASS& its_class = *ob_get_obinst_record(object);
-    std::uint32_t count = 0, status, first = 0, number = 0;
+    std::uint32_t first = 0, number = 0;
     object->getFirstUserField(&first);
-    const shr::heap_owner fields(
-        session->heap,
-        ob_get_type_field_info(session, its_class.group, its_class.class_id, &count, &status, 0));
-    for (const ob_field_info& each : std::span(fields.get(), fields ? count : 0)) {
+    for (const ob_field_info& each : objmgr::fields_of(session, its_class, false)) {
         const bool has_field = !(each.flags & (field_is_constant | field_is_indirect));
         const std::uint32_t field = has_field ? number++ : std::uint32_t{no_index};
         if (each.access != access_public || (has_field && field < first)) continue;

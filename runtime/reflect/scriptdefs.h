@@ -6,15 +6,13 @@
 #include "propertied.h"
 #include "variabledefs.h"
 
-class OVScriptDefLocal final
-    : public reflection::propertied<shown_definition<OVIScriptDef, OVIID_OVIScriptDef>> {
+class OVScriptDefLocal : public reflection::propertied<shown_definition<OVIScriptDef, OVIID_OVIScriptDef>> {
   public:
     // The owner is the class that lists the routine; a global function has none but its group.
     OVScriptDefLocal(OVSession* session, reflection::described_type owner,
                      const reflection::described_routine& routine)
         : propertied(session, owner.group_id), owner_(owner), routine_(routine) {}
     const char16_t* scriptClassName() override { return u"ScriptDefinition"; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetName(OVIString** name) override;
     OVRESULT GetSignature(OVIString** signature) override;

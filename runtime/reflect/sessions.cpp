@@ -26,11 +26,10 @@ std::vector<std::u16string> split(const std::u16string& list) {
     return parts;
 }
 
-class OVIContextImpl final : public object<answers<OVIContext, OVIID_OVIContext>,
-                                           answers<OVIContextRuntime, OVIID_OVIContextRuntime>> {
+class OVIContextImpl : public object<answers<OVIContext, OVIID_OVIContext>,
+                                     answers<OVIContextRuntime, OVIID_OVIContextRuntime>> {
   public:
     explicit OVIContextImpl(OB_ICONTEXT* services) : services_(services) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetService(OVISession* session, OVIString* name, OVIInstance* asking,
                         OVIInstance** service) override {
@@ -56,9 +55,9 @@ class OVIContextImpl final : public object<answers<OVIContext, OVIID_OVIContext>
     slots::counted<OB_ICONTEXT> services_;
 };
 
-class OVISessionImpl final : public object<answers<OVISession, OVIID_OVISession>,
-                                           answers<OVISessionSecurity, OVIID_OVISessionSecurity>,
-                                           answers<OVISessionRuntime, OVIID_OVISessionRuntime>> {
+class OVISessionImpl : public object<answers<OVISession, OVIID_OVISession>,
+                                     answers<OVISessionSecurity, OVIID_OVISessionSecurity>,
+                                     answers<OVISessionRuntime, OVIID_OVISessionRuntime>> {
   public:
     OVISessionImpl(std::optional<std::u16string> application, std::u16string libraries, bool interprets,
                    OVIContext* context)
@@ -69,7 +68,6 @@ class OVISessionImpl final : public object<answers<OVISession, OVIID_OVISession>
     OVISessionImpl(COB_THIS* runtime, std::u16string libraries)
         : libraries_(std::move(libraries)), known_(OVSession::of(runtime)), owns_runtime_(false) {}
     ~OVISessionImpl() { end_runtime(); }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT StartRuntime() override {
         std::lock_guard lock(starting_);
@@ -218,10 +216,8 @@ OVRESULT CreateOVISession(OVIString* application, OVIString* libraries, std::uin
 OVRESULT CreateOVISessionRuntime(COB_THIS* runtime, OVISessionRuntime** session) {
     if (!runtime || !session) return OVRESULT_FAIL;
     std::u16string libraries;
-    std::uint32_t count = 0;
-    shr::heap_owner names(runtime->heap, ob_get_liblist(runtime, &count));
-    for (std::uint32_t i = 0; names && i < count; ++i)
-        libraries += (i ? u";" : u"") + std::u16string(names.get()[i]);
+    for (const std::u16string& each : objmgr::libraries_of(runtime)) libraries.append(each).append(u";");
+    if (!libraries.empty()) libraries.pop_back();
     return create<OVISessionImpl>(session, runtime, std::move(libraries));
 }
 

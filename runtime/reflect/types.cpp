@@ -71,13 +71,12 @@ bool type_questions::is_structure() const { return descends_from(system_type::st
 
 namespace {
 
-class OVSimpleTypeDefinitionLocal final
+class OVSimpleTypeDefinitionLocal
     : public OVTypeDefinitionLocal<OVISimpleTypeDef, OVIID_OVISimpleTypeDef, OVIID_OVITypeDef> {
   public:
     OVSimpleTypeDefinitionLocal(OVSession* session, described_type type)
         : OVTypeDefinitionLocal(session, type) {}
     const char16_t* scriptClassName() override { return u"SimpleTypeDefinition"; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 };
 
 template <typename Definition>

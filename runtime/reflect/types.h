@@ -98,14 +98,13 @@ class OVTypeDefinitionLocal : public shown_definition<Interface, ids...> {
     }
 };
 
-class OVEnumerationItemDefinitionLocal final
+class OVEnumerationItemDefinitionLocal
     : public shown_definition<OVIEnumerationItemDef, OVIID_OVIEnumerationItemDef> {
   public:
     OVEnumerationItemDefinitionLocal(OVSession* session, std::uint16_t owner_group, const char16_t* name,
                                      std::int32_t value)
         : shown_definition(session, owner_group), name_(name), value_(value) {}
     const char16_t* scriptClassName() override { return u"EnumerationItemDefinition"; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT getName(OVIString** name) override { return CreateOVIString(name_.c_str(), name); }
     OVRESULT getValue(std::uint32_t* value) override {
@@ -118,12 +117,11 @@ class OVEnumerationItemDefinitionLocal final
 };
 
 // The items are read when the definition is made, in the reverse order of their names, and count from 1.
-class OVEnumerationDefinitionLocal final
+class OVEnumerationDefinitionLocal
     : public OVTypeDefinitionLocal<OVIEnumerationDef, OVIID_OVIEnumerationDef, OVIID_OVITypeDef> {
   public:
     OVEnumerationDefinitionLocal(OVSession* session, reflection::described_type type);
     const char16_t* scriptClassName() override { return u"EnumerationDefinition"; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetItemValue(std::uint32_t number, std::uint32_t* value) override;
     OVRESULT GetItemName(std::uint32_t number, OVIString** name) override;

@@ -55,11 +55,10 @@ void* copy_moment(COB_THIS* runtime, const shr_datetime* cell) {
                                                                           : nullptr;
 }
 
-class OVIValueImpl final
+class OVIValueImpl
     : public object<answers<OVIValue, OVIID_OVIValue>, answers<OVIValueRuntime, OVIID_OVIValueRuntime>> {
   public:
     OVIValueImpl(const session_link& link, const value_record& value) : value_(link, value) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetValueRecord(value_record** record) override { return value_.give(record); }
     OVRESULT IsNull(std::uint32_t* null) override { return give(null, std::uint32_t{value_->is_null()}); }
@@ -294,11 +293,10 @@ class OVIValueImpl final
     record_copy value_;
 };
 
-class OVIArgumentImpl final : public object<answers<OVIArgument, OVIID_OVIArgument>> {
+class OVIArgumentImpl : public object<answers<OVIArgument, OVIID_OVIArgument>> {
   public:
     OVIArgumentImpl(slots::counted<OVIValue> value, std::uint32_t mode)
         : value_(std::move(value)), mode_(mode) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetValue(OVIValue** value) override {
         if (!value) return OVRESULT_FAIL;

@@ -5,7 +5,7 @@
 #include "places.h"
 #include "propertied.h"
 
-class OVVariableDefLocal final
+class OVVariableDefLocal
     : public reflection::propertied<shown_definition<OVIVariableDef, OVIID_OVIVariableDef>> {
   public:
     // The owner is the class that lists the variable, or that of the routine.
@@ -13,7 +13,6 @@ class OVVariableDefLocal final
                        const reflection::described_variable& variable)
         : propertied(session, owner.group_id), owner_(owner), variable_(variable), valued_(variable) {}
     const char16_t* scriptClassName() override { return u"VariableDefinition"; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetName(OVIString** name) override;
     OVRESULT GetTypeDefinition(OVITypeDef** type) override;

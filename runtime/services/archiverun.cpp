@@ -21,18 +21,15 @@ constexpr auto time_between_events = std::chrono::milliseconds(100);
 
 archive_run::archive_run(COB_THIS* session, std::uint16_t total)
     : session_(session),
-      object_(session->current_object),
+      object_(session, session->current_object),
       earlier_exception_(session->pending_exception),
       first_event_(total) {
-    ob_insert_instance_ref(session, object_, &object_);
     outer_state_ = ob_get_longptr_field(session, object_, state_field);
     ob_set_longptr_field(session, object_, state_field, at_work);
 }
 
 archive_run::~archive_run() {
-    if (!object_) return;
-    ob_set_longptr_field(session_, object_, state_field, outer_state_);
-    ob_clear_instance_ref(session_, &object_);
+    if (object_.exists()) ob_set_longptr_field(session_, object_, state_field, outer_state_);
 }
 
 std::uint32_t archive_run::cancel(COB_THIS* session) {

@@ -9,6 +9,7 @@
 #include <array>
 #include <chrono>
 
+#include "objmgr/callscopes.h"
 #include "shr/archive.h"
 #include "sysfunc/arguments.h"
 
@@ -42,7 +43,7 @@ class archive_run final : public shr::archive_watcher {
     bool goes_on() const;
 
     COB_THIS* session_;
-    OB_OBJECT* object_;  // null once it was destroyed
+    objmgr::object_in_use object_;
     const OB_OBJECT* earlier_exception_;
     std::uint16_t first_event_;
     std::int64_t outer_state_ = 0;  // state of the call in whose event this one runs

@@ -6,18 +6,6 @@
 using namespace sysfunc;
 using namespace services;
 
-namespace {
-
-constexpr std::int16_t last_selector = 5;
-
-// Returns false after a runtime error.
-bool has_selector(COB_THIS* session) {
-    const std::uint32_t field = system_type::httpclient::field::selector;
-    return is_selector(session, ob_get_int_field(session, session->current_object, field), last_selector);
-}
-
-}  // namespace
-
 OV_EXPORT std::uint32_t fnSendRequest(COB_THIS* session, std::uint32_t count) {
     web_client* const own = own_client(session);
     if (!own) return give_null(session, type_int);

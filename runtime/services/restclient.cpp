@@ -116,10 +116,7 @@ std::uint32_t retrieve_rows(COB_THIS* session, std::uint32_t count, bool is_one)
     web_client* const own = own_client(session);
     if (!own || given.has_null()) return give_null(session, type_long);
     if (!gridlet || !bytes) return give_long(session, -1);
-    constexpr std::int16_t last_selector = 5;
-    const std::int16_t selector =
-        ob_get_int_field(session, session->current_object, system_type::restclient::field::selector);
-    if (!is_selector(session, selector, last_selector)) return 0;
+    if (!has_selector(session)) return 0;
     std::optional<std::u16string> token = u"";
     if (given.has_more()) {
         token = token_asked_for(session, *own, given);

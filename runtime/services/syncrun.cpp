@@ -154,8 +154,7 @@ struct sync_run::messages {
 };
 
 sync_run::sync_run(COB_THIS* session, OB_OBJECT* object)
-    : session_(session), object_(object), earlier_exception_(session->pending_exception) {
-    ob_insert_instance_ref(session, object_, &object_);
+    : session_(session), object_(session, object), earlier_exception_(session->pending_exception) {
     session->attached->get<open_runs>().all.push_back(this);
 }
 
@@ -168,7 +167,6 @@ sync_run::~sync_run() {
         (void)messages_->program->wait(time_to_tidy);
         messages_->program->stop();
     }
-    if (object_) ob_clear_instance_ref(session_, &object_);
 }
 
 sync_run* sync_run::of(COB_THIS* session, const OB_OBJECT* object) {

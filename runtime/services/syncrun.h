@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "objmgr/objects.h"
+#include "objmgr/callscopes.h"
 
 namespace services {
 
@@ -53,7 +53,7 @@ class sync_run {
     void wait_until(bool (sync_run::*is_over)() const);
 
     COB_THIS* session_;
-    OB_OBJECT* object_;  // null once it was destroyed
+    objmgr::object_in_use object_;
     const OB_OBJECT* earlier_exception_;
     std::shared_ptr<messages> messages_;
     std::u16string error_;

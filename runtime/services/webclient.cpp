@@ -20,9 +20,13 @@ bool is_rest_client(const COB_THIS* session) {
     return its_class && its_class->descends_from(system_type::restclient::id);
 }
 
-std::uint32_t interface_field(const COB_THIS* session) {
-    return is_rest_client(session) ? std::uint32_t{rest_field::interface}
-                                   : std::uint32_t{http_field::interface};
+// The numbers of fields that both classes have.
+struct shared_fields {
+    std::uint32_t interface, selector, timeout;
+};
+shared_fields fields_of(const COB_THIS* session) {
+    if (is_rest_client(session)) return {rest_field::interface, rest_field::selector, rest_field::timeout};
+    return {http_field::interface, http_field::selector, http_field::timeout};
 }
 
 }  // namespace
@@ -40,7 +44,7 @@ bool set_token(std::u16string& headers, std::u16string_view token) {
 
 web_client* own_client(COB_THIS* session) {
     OB_OBJECT* const object = session->current_object;
-    return object ? part_of<web_client>(session, object, interface_field(session)) : nullptr;
+    return object ? part_of<web_client>(session, object, fields_of(session).interface) : nullptr;
 }
 
 bool send(COB_THIS* session, web_client& by, shr::http::request wanted, std::u16string_view type,
@@ -53,9 +57,8 @@ bool send(COB_THIS* session, web_client& by, shr::http::request wanted, std::u16
     wanted.headers = headers;
     // Scripts can read the answers to an HTTP client in pieces, so they may be larger than memory.
     if (!is_rest_client(session)) wanted.longest_body = UINT64_MAX;
-    const std::uint32_t field =
-        is_rest_client(session) ? std::uint32_t{rest_field::timeout} : std::uint32_t{http_field::timeout};
-    wanted.time_limit = time_limit(ob_get_int_field(session, session->current_object, field));
+    wanted.time_limit =
+        time_limit(ob_get_int_field(session, session->current_object, fields_of(session).timeout));
     by.read = 0;
     return send(session, by.http, wanted);
 }
@@ -74,14 +77,19 @@ bool is_selector(COB_THIS* session, std::int16_t selector, std::int16_t last) {
     rt_formatted_error(session, error::no_such_selector, std::int32_t{selector}, std::int32_t{last});
     return false;
 }
+bool has_selector(COB_THIS* session) {
+    constexpr std::int16_t last = 5;
+    return is_selector(session,
+                       ob_get_int_field(session, session->current_object, fields_of(session).selector), last);
+}
 
 namespace {
 
 std::uint32_t create(COB_THIS* session, std::uint32_t) {
-    return give_new_part<web_client>(session, interface_field(session));
+    return give_new_part<web_client>(session, fields_of(session).interface);
 }
 std::uint32_t destroy(COB_THIS* session, std::uint32_t) {
-    return end_part<web_client>(session, interface_field(session));
+    return end_part<web_client>(session, fields_of(session).interface);
 }
 
 std::uint32_t clear_headers(COB_THIS* session, std::uint32_t) {

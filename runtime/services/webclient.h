@@ -45,5 +45,7 @@ std::uint32_t time_limit(std::int16_t seconds);
 // Checks the field `selector` of a client or request. It has no effect, but a number outside of 0 to `last`
 // is a runtime error.
 bool is_selector(COB_THIS* session, std::int16_t selector, std::int16_t last);
+// Does so for the object whose function runs.
+bool has_selector(COB_THIS* session);
 
 }  // namespace services

@@ -76,9 +76,8 @@ OV_EXPORT std::uint32_t fnAddToLibraryList(COB_THIS* session, std::uint32_t coun
 }
 
 OV_EXPORT std::uint32_t fnGetLibraryList(COB_THIS* session, std::uint32_t) {
-    std::uint32_t count;
-    shr::heap_owner names(session->heap, ob_get_liblist(session, &count));
     std::u16string text;
-    for (std::uint32_t i = 0; names && i < count; ++i) text.append(i ? u"," : u"").append(names.get()[i]);
+    for (const std::u16string& each : objmgr::libraries_of(session)) text.append(each).append(u",");
+    if (!text.empty()) text.pop_back();
     return give_text(session, text);
 }

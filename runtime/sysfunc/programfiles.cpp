@@ -16,10 +16,8 @@ std::u16string sysfunc::program_file(COB_THIS* session) {
 // Returns the first library of the list that isn't the runtime's own. Its folder is searched for programs
 // without an application, such as classes that run in another program.
 static std::u16string first_library(COB_THIS* session) {
-    std::uint32_t count = 0;
-    const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
-    for (std::uint32_t i = 0; list && i < count; ++i)
-        if (!shr_text_same_name(list.get()[i], runtime_library_name)) return list.get()[i];
+    for (const std::u16string& each : objmgr::libraries_of(session))
+        if (!shr::same_name(each, runtime_library_name)) return each;
     return {};
 }
 

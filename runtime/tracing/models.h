@@ -38,11 +38,10 @@ class trace_object : public HeldLevelObject {
     std::uint32_t count_ = 1;  // the script object's reference
 };
 
-class opened_trace final : public trace_object {
+class opened_trace : public trace_object {
   public:
     static constexpr char16_t script_class[] = u"TraceFile";
     const char16_t* scriptClassName() override { return script_class; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     std::uint32_t open_all(COB_THIS* session, std::u16string_view path);
 
@@ -65,12 +64,11 @@ class trace_model : public trace_object {
     enum class state { empty, growing, built } state_ = state::empty;
 };
 
-class profile_model final : public trace_model {
+class profile_model : public trace_model {
   public:
     profile_model() { made.trace = this; }
     static constexpr char16_t script_class[] = u"Profiling";
     const char16_t* scriptClassName() override { return script_class; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     profile made;
 
@@ -79,12 +77,11 @@ class profile_model final : public trace_model {
     void finish() override { made.finish(); }
 };
 
-class tree_model final : public trace_model {
+class tree_model : public trace_model {
   public:
     tree_model() { made.trace = this; }
     static constexpr char16_t script_class[] = u"TraceTree";
     const char16_t* scriptClassName() override { return script_class; }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     call_tree made;
 

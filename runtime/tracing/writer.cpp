@@ -82,9 +82,9 @@ void trace_writer::write_tables(COB_THIS* session) {
         ++header_.group_count;
     }
     header_.libraries_at = static_cast<std::uint32_t>(place_);
-    char16_t** libraries = ob_get_liblist(session, &header_.library_count);
-    for (std::uint32_t i = 0; i < header_.library_count; ++i) write_text(libraries[i]);
-    ob_free_memory(session, libraries);
+    const std::vector<std::u16string> libraries = objmgr::libraries_of(session);
+    header_.library_count = static_cast<std::uint32_t>(libraries.size());
+    for (const std::u16string& each : libraries) write_text(each);
 }
 
 bool trace_writer::finish(COB_THIS* session) {

@@ -42,7 +42,7 @@ std::string repository_id(std::u16string_view type) {
     return "IDL:" + win::to_utf8(type) + ":1.0";
 }
 
-class component_call final : public distrib::describing_half, public sendable_call {
+class component_call : public distrib::describing_half, public sendable_call {
   public:
     explicit component_call(component_session& target)
         : describing_half(target.session()), target_(&target) {}
@@ -52,7 +52,6 @@ class component_call final : public distrib::describing_half, public sendable_ca
         *object = id == IID_sendable_call ? static_cast<sendable_call*>(this) : nullptr;
         return *object ? status::ok : status::no_interface;
     }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     ob_status setTarget(OB_OBJECT* object) override {
         proxy_ = object;
@@ -205,13 +204,9 @@ bool component_call::write_argument(value_writer& writer, std::size_t number) {
 }
 
 bool component_call::write_field() {
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(proxy_);
-    std::uint32_t count = 0, why;
-    const shr::heap_owner<ob_field_info> fields(
-        session_->heap,
-        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
-    if (!fields || slot_ >= count) return false;
-    const ob_field_info& field = fields.get()[slot_];
+    const std::vector<ob_field_info> fields = fields_of(session_, *ob_get_obinst_record(proxy_));
+    if (slot_ >= fields.size()) return false;
+    const ob_field_info& field = fields[slot_];
     const declared_place place = place_of_field(session_, field);
     shapes_.add_attribute(field);
     const bool is_set = kind_ == request_set_field;

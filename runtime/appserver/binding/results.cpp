@@ -129,11 +129,10 @@ void read_cell(orb::stream& from, column& to) {
 
 // ---- a result that has arrived
 
-class received_result final : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
+class received_result : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
   public:
     received_result(std::uint32_t rows, std::vector<column> columns)
         : rows_(rows), columns_(std::move(columns)) {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetRowCount(std::uint32_t* count) override { return interop::give(count, rows_); }
     OVRESULT GetColumnCount(std::uint32_t* count) override {

@@ -15,7 +15,7 @@
 
 namespace appserver {
 
-class OV_INTERFACE component_session final : public distrib::distant_session {
+class OV_INTERFACE component_session : public distrib::distant_session {
   public:
     // Without a log-in, it serves proxies that a component has received, and those of other CORBA servers.
     explicit component_session(COB_THIS* session, held_reference log_in = {},
@@ -59,7 +59,6 @@ class OV_INTERFACE component_session final : public distrib::distant_session {
     ob_status handle(const distrib::failure& why, value_record* substitute, OB_OBJECT* exception);
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override { return log_in_.get(); }
     ob_status addRequest(OB_REQUEST* request) override;
     void removeProxy(OB_OBJECT* object) override;

@@ -19,12 +19,11 @@ class value_writer;
 
 // Used only by the thread that has the component's session. `outcome` and `reply` can still be sent when the
 // session serves the next call.
-class OV_INTERFACE hosted_call final : public distrib::answering_half {
+class OV_INTERFACE hosted_call : public distrib::answering_half {
   public:
     hosted_call(component_session& objects, OB_IREMOTE_REFERENCE* target, const member& called,
                 const component& its_component);
     ~hosted_call();
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     // `told_shapes` has the caller's declarations, if they came with the call.
     [[nodiscard]] bool read(orb::stream& from, std::string_view told_shapes);

@@ -19,15 +19,14 @@ namespace {
 constexpr OVIID IID_context{0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x07}},
     IID_keywords{0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x08}};
 
-class component_context final : public interop::object<interop::answers<OB_ICONTEXT, IID_context>,
-                                                       interop::answers<OB_ICONTEXTKEYWD, IID_keywords>> {
+class component_context : public interop::object<interop::answers<OB_ICONTEXT, IID_context>,
+                                                 interop::answers<OB_ICONTEXTKEYWD, IID_keywords>> {
   public:
     component_context(std::span<const component_property> properties, const std::u16string& name)
         : properties_(properties),
           own_{{name_keyword, name},
                {application_keyword, name.substr(0, name.rfind(u'/'))},
                {class_keyword, name.substr(name.rfind(u'/') + 1)}} {}
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT*, OB_OBJECT** object) override {
         using system_type::contextkeyword;

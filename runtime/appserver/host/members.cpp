@@ -22,11 +22,9 @@ component_members::component_members(COB_THIS* session, const OB_RUNTIME_CLASS& 
 
 std::map<ob_class_hndl, std::u16string> hosted_classes(COB_THIS* session) {
     std::set<std::u16string> names;
-    std::uint32_t count = 0;
-    const shr::heap_owner libraries(session->heap, ob_get_liblist(session, &count));
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (const std::u16string& library : objmgr::libraries_of(session))
         for (const std::u16string& entry :
-             libraries::entries_of(libraries::open(libraries.get()[i], SHR_LIB_READ).get(), nullptr))
+             libraries::entries_of(libraries::open(library.c_str(), SHR_LIB_READ).get(), nullptr))
             names.insert(shr::folded(entry.substr(0, entry.rfind(u'.'))));
     std::set<ob_class_hndl> thrown;
     std::map<ob_class_hndl, std::u16string> found;
@@ -75,11 +73,9 @@ void component_members::add_routines(COB_THIS* session, const OB_RUNTIME_CLASS& 
 
 void each_own_field(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
                     const std::function<void(std::uint16_t number, const ob_field_info& field)>& use) {
-    std::uint32_t count = 0, why;
-    const shr::heap_owner<ob_field_info> fields(
-        session->heap, ob_get_type_field_info(session, its_class.group, its_class.class_id, &count, &why, 1));
-    for (std::uint32_t i = its_class.record->ext->first_user_field; fields && i < count; ++i)
-        use(static_cast<std::uint16_t>(i), fields.get()[i]);
+    const std::vector<ob_field_info> fields = objmgr::fields_of(session, its_class);
+    for (std::size_t i = its_class.record->ext->first_user_field; i < fields.size(); ++i)
+        use(static_cast<std::uint16_t>(i), fields[i]);
 }
 
 void component_members::add_fields(COB_THIS* session, const OB_RUNTIME_CLASS& its_class) {

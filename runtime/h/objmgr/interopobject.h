@@ -1,8 +1,7 @@
 // The base of all interop objects but the definitions (reflect/definition.h): it finds interfaces and counts
 // references. A class names its interfaces, the public one first:
 //
-//     class blob final : public interop::object<interop::answers<OVIBlob, OVIID_OVIBlob>, ...> {
-//         void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+//     class blob : public interop::object<interop::answers<OVIBlob, OVIID_OVIBlob>, ...> {
 //
 // Operations return a failure when a pointer argument is null.
 #pragma once

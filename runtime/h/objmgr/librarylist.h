@@ -30,6 +30,8 @@ OV_EXPORT void ob_set_default_appl(COB_THIS* session, const char16_t* library, c
 // The application of programs that have none of their own.
 inline constexpr char16_t default_application[] = u"__ov_default_application";
 namespace objmgr {
+// Returns the library list, as ob_get_liblist does.
+std::vector<std::u16string> libraries_of(COB_THIS* session);
 // Returns the name by which FN_RuntimeCreate runs the session's application.
 std::u16string application_name(COB_THIS* session);
 }  // namespace objmgr

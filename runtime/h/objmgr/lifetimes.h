@@ -29,8 +29,6 @@ struct ob_lifetimes {
     std::uint32_t menus_are_locked;        // checks_locked_menus as it was when the outermost creation began
     std::uint32_t initialising_variables;  // how many groups are just getting their variables
     ob_ending_objects* ending_objects;
-    OB_OBJECT* released_instance;
-    ob_array* last_array;
 
     OB_OBJECT_WITH_FIELDS* marked_objects;
     std::uint32_t is_marking;

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "shr/text.h"
+#include "shr/textview.h"
 
 namespace objmgr {
 
@@ -20,12 +21,7 @@ struct name_hash {
 
 struct name_equal {
     using is_transparent = void;
-    bool operator()(std::u16string_view a, std::u16string_view b) const {
-        if (a.size() != b.size()) return false;
-        for (std::size_t i = 0; i < a.size(); ++i)
-            if (shr_fold_case(a[i]) != shr_fold_case(b[i])) return false;
-        return true;
-    }
+    bool operator()(std::u16string_view a, std::u16string_view b) const { return shr::same_name(a, b); }
 };
 
 template <typename T>

@@ -17,9 +17,6 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     ob_status abort(COB_THIS* session) override { return answer_error(session); }
     // A failure to answer is ignored: the caller has ended then.
     void cancel(COB_THIS* session) override { (void)answer_error(session); }
-    std::uint32_t isSynchronous() override { return 1; }
-    std::uint32_t isLocalAsync() override { return 0; }
-    std::uint32_t isReply() override { return 0; }
     // Answers with a runtime error whose text contains `name`. Does nothing unless `send` is set.
     virtual ob_status setError(COB_THIS* session, std::uint32_t message, const char16_t* name,
                                std::uint32_t send);
@@ -45,7 +42,7 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     std::uint32_t failure_message_;  // for a failure that has no error of its own
 };
 
-class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
+class OV_INTERFACE OB_OREQ_INVOKE : public OB_OBJECT_REQUEST {
   public:
     // `ends_work`: a failed call's open transactions are rolled back here. An application server passes
     // false, since its host decides.
@@ -54,7 +51,6 @@ class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
           synchronous_(synchronous),
           ends_work_(ends_work) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     std::uint32_t isSynchronous() override { return synchronous_; }
     std::uint32_t exceptionRaised() override { return exception_raised_; }
@@ -75,44 +71,40 @@ class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
     std::uint32_t exception_raised_ = 0;
 };
 
-class OV_INTERFACE OB_OREQ_SET_PROP final : public OB_OBJECT_REQUEST {
+class OV_INTERFACE OB_OREQ_SET_PROP : public OB_OBJECT_REQUEST {
   public:
     explicit OB_OREQ_SET_PROP(OB_IMARSHALING* marshaler)
         : OB_OBJECT_REQUEST(marshaler, error::property_access_failed) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     ob_status setup(OB_OBJECT* target, std::uint16_t field, value_record* value);
 };
 
-class OV_INTERFACE OB_OREQ_GET_PROP final : public OB_OBJECT_REQUEST {
+class OV_INTERFACE OB_OREQ_GET_PROP : public OB_OBJECT_REQUEST {
   public:
     explicit OB_OREQ_GET_PROP(OB_IMARSHALING* marshaler)
         : OB_OBJECT_REQUEST(marshaler, error::property_access_failed) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     ob_status setup(OB_OBJECT* target, std::uint16_t field);
     ob_status getResult(value_record* result) { return marshaler_->getResult(result); }
 };
 
 // Destroys the target. The caller's reference to its export ends with it, but stays after a failure.
-class OV_INTERFACE OB_OREQ_DESTROY final : public OB_OBJECT_REQUEST {
+class OV_INTERFACE OB_OREQ_DESTROY : public OB_OBJECT_REQUEST {
   public:
     explicit OB_OREQ_DESTROY(OB_IMARSHALING* marshaler)
         : OB_OBJECT_REQUEST(marshaler, error::object_call_failed) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     ob_status setup(OB_OBJECT* target);
 };
 
-class OV_INTERFACE OB_OREQ_RELEASE final : public OB_OBJECT_REQUEST {
+class OV_INTERFACE OB_OREQ_RELEASE : public OB_OBJECT_REQUEST {
   public:
     explicit OB_OREQ_RELEASE(OB_IMARSHALING* marshaler)
         : OB_OBJECT_REQUEST(marshaler, error::object_call_failed) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS*) override { return marshaler_->releaseTarget(); }
     std::uint32_t isSynchronous() override { return 0; }
     std::uint32_t keepsBooks() override { return 1; }

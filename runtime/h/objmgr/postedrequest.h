@@ -14,10 +14,8 @@ class OV_INTERFACE posted_request : public OB_REQUEST {
         cancel(session);
         return status::ok;
     }
-    void cancel(COB_THIS*) override {}
     std::uint32_t isSynchronous() final { return 0; }
     std::uint32_t isLocalAsync() final { return 1; }
-    std::uint32_t isReply() final { return 0; }
 
   protected:
     ~posted_request() = default;

@@ -36,12 +36,12 @@ class OV_INTERFACE OB_REQUEST : public OVIUnknown {
     virtual std::uint32_t getSequenceNo() { return sequence_; }
     virtual ob_status execute(COB_THIS* session) = 0;
     // After a crash in execute: gives back what the request holds in the session.
-    virtual ob_status abort(COB_THIS* session) = 0;
+    virtual ob_status abort(COB_THIS*) { return status::fail; }
     // Called when the request is dropped without having run.
-    virtual void cancel(COB_THIS* session) = 0;
-    virtual std::uint32_t isSynchronous() = 0;
-    virtual std::uint32_t isLocalAsync() = 0;
-    virtual std::uint32_t isReply() = 0;
+    virtual void cancel(COB_THIS*) {}
+    virtual std::uint32_t isSynchronous() { return 1; }
+    virtual std::uint32_t isLocalAsync() { return 0; }
+    virtual std::uint32_t isReply() { return 0; }
     // Marks the objects that the request holds, for the garbage collection.
     virtual void markObjects(COB_THIS*) {}
     // Whether it only notes who is connected to a session, or which of its objects are held.
@@ -56,37 +56,22 @@ class OV_INTERFACE OB_REQUEST : public OVIUnknown {
     OVIID call_id_{};
 };
 
-class OV_INTERFACE OB_LOCAL_REQUEST : public OB_REQUEST {
-  public:
-    ob_status abort(COB_THIS*) override { return status::fail; }
-    void cancel(COB_THIS*) override {}
-    std::uint32_t isSynchronous() override { return 1; }
-    std::uint32_t isLocalAsync() override { return 0; }
-    std::uint32_t isReply() override { return 0; }
-
-  protected:
-    ~OB_LOCAL_REQUEST() = default;
-};
+// Another name, for requests that stay within the process.
+using OB_LOCAL_REQUEST = OB_REQUEST;
 
 class OV_INTERFACE OB_REPLY_REQUEST : public OB_REQUEST {
   public:
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS*) override { return status::fail; }
-    ob_status abort(COB_THIS*) override { return status::fail; }
-    void cancel(COB_THIS*) override {}
-    std::uint32_t isSynchronous() override { return 1; }
-    std::uint32_t isLocalAsync() override { return 0; }
     std::uint32_t isReply() override { return 1; }
 };
 
 // Creates a shared object in the target session and tells the requester its id, 0 for failure.
-class OV_INTERFACE OB_SHAREDCREATE_REQUEST final : public OB_LOCAL_REQUEST {
+class OV_INTERFACE OB_SHAREDCREATE_REQUEST : public OB_LOCAL_REQUEST {
   public:
     OB_SHAREDCREATE_REQUEST(const char16_t* class_name, OB_ILOCAL_SESSION* target,
                             OB_ILOCAL_SESSION* requester);
     ~OB_SHAREDCREATE_REQUEST() { shr_delete(class_name_); }
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     ob_status abort(COB_THIS*) override { return answer(); }
     // A failure to answer is ignored: the requester has ended then.
@@ -103,11 +88,10 @@ class OV_INTERFACE OB_SHAREDCREATE_REQUEST final : public OB_LOCAL_REQUEST {
 };
 
 // Gives up one count of an exported reference on its session's thread. The request takes the count over.
-class OV_INTERFACE OB_SHAREDDESTROY_REQUEST final : public OB_LOCAL_REQUEST {
+class OV_INTERFACE OB_SHAREDDESTROY_REQUEST : public OB_LOCAL_REQUEST {
   public:
     explicit OB_SHAREDDESTROY_REQUEST(OB_IREMOTE_REFERENCE* reference) : reference_(reference) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     std::uint32_t isSynchronous() override { return 0; }
 
@@ -117,11 +101,10 @@ class OV_INTERFACE OB_SHAREDDESTROY_REQUEST final : public OB_LOCAL_REQUEST {
 
 // Tell a session that another one has connected to it, or has left. They don't count the other session, which
 // would keep it running until they are served.
-class OV_INTERFACE OB_INPROCCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
+class OV_INTERFACE OB_INPROCCONNECT_REQUEST : public OB_LOCAL_REQUEST {
   public:
     explicit OB_INPROCCONNECT_REQUEST(OB_ILOCAL_SESSION* connecting) : connecting_(connecting) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     std::uint32_t isSynchronous() override { return 0; }
     std::uint32_t keepsBooks() override { return 1; }
@@ -130,11 +113,10 @@ class OV_INTERFACE OB_INPROCCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
     OB_ILOCAL_SESSION* connecting_;
 };
 
-class OV_INTERFACE OB_INPROCDISCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
+class OV_INTERFACE OB_INPROCDISCONNECT_REQUEST : public OB_LOCAL_REQUEST {
   public:
     explicit OB_INPROCDISCONNECT_REQUEST(OB_ILOCAL_SESSION* leaving) : leaving_(leaving) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     std::uint32_t isSynchronous() override { return 0; }
     std::uint32_t keepsBooks() override { return 1; }

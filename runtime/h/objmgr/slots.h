@@ -1,15 +1,14 @@
 // Objects whose operations are called by position.
 //
-// Their destructor is one of these operations, so their classes have no virtual one, which would take two
-// places. Such an object comes from the process allocator: make() builds it, destroy() is the body of its
-// destructor slot, which each class that has instances writes in one line:
-//
-//     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+// Their destructor is one of these operations, `destroy`, so their classes have no virtual one, which would
+// take two places. Such an object comes from the process allocator. A class that leaves `destroy` out is
+// abstract: only make() can build its objects, since it adds the operation. It must not be `final`.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
 #include <new>
+#include <type_traits>
 #include <utility>
 
 #include "interop.h"
@@ -21,18 +20,27 @@ namespace slots {
 // The flag that has the destructor slot free the memory too.
 inline constexpr std::uint32_t free_memory = 1;
 
-// Null when memory runs out.
-template <typename T, typename... Arguments>
-[[nodiscard]] T* make(Arguments&&... arguments) {
-    void* block = shr_new(sizeof(T));
-    return block ? new (block) T(std::forward<Arguments>(arguments)...) : nullptr;
-}
-
 template <typename T>
 void* destroy(T* object, std::uint32_t flags) {
     object->T::~T();
     if (flags & free_memory) shr_delete(object);
     return object;
+}
+
+// Adds `destroy` to a class that leaves it out.
+template <typename T>
+class whole final : public T {
+  public:
+    using T::T;
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+};
+
+// Null when memory runs out.
+template <typename T, typename... Arguments>
+[[nodiscard]] T* make(Arguments&&... arguments) {
+    using made = std::conditional_t<std::is_abstract_v<T>, whole<T>, T>;
+    void* block = shr_new(sizeof(made));
+    return block ? new (block) made(std::forward<Arguments>(arguments)...) : nullptr;
 }
 
 // Counts references to an object that has no other interface, and destroys it with the last one.

@@ -193,6 +193,17 @@ struct ob_type_descript {
     std::uint32_t capacity;
     std::uint32_t grow_by;
     std::uint32_t used;
+
+    // A loop over the descriptors visits all records, also those that are added meanwhile.
+    struct place {
+        const ob_type_descript& types;
+        std::uint32_t index = 0;
+        ob_class_entry* operator*() const { return types.records[index]; }
+        void operator++() { ++index; }
+        bool operator==(std::default_sentinel_t) const { return index >= types.used; }
+    };
+    place begin() const { return {*this}; }
+    std::default_sentinel_t end() const { return {}; }
 };
 
 // No class has more ancestors: a longer chain is a cycle through several groups.

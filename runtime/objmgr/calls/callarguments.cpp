@@ -84,7 +84,7 @@ class converter {
         slot_.flags = 0;
         slot_.value = variable;
         slot_.value.flags &= ~(value_flag::reference_mode | value_flag::declared);
-        if (is_number_in_cell()) {
+        if (values::is_number_in_cell(slot_.value)) {
             numbers::visit(variable.type, [&](auto type) {
                 numbers::put<type>(slot_, numbers::get<type>(session_, variable), variable.is_null());
                 return 0;
@@ -104,12 +104,6 @@ class converter {
         expr_stack_slot original = slot_;
         ot_dup_value_data(session_, slot_.group_id, &slot_.value, 0, 1, 1);
         release_operand(session_, original);
-    }
-
-    bool is_number_in_cell() const {
-        const value_record& value = slot_.value;
-        return !value.is_array() &&
-               (value.type == type_double || value.type == type_decimal || value.type == type_longlong);
     }
 
     bool is_same(const value_record* value) const {

@@ -21,11 +21,6 @@ namespace {
 
 constexpr std::uint16_t own_flags = value_flag::null | value_flag::storage | value_flag::reference_mode;
 
-bool has_cell(const value_record& value) {
-    return !value.is_array() &&
-           (value.type == type_double || value.type == type_decimal || value.type == type_longlong);
-}
-
 // Whether the value needs no conversion, rounding or resizing.
 bool is_as_declared(const value_record& declared, const value_record& given) {
     if (declared.is_any()) return true;
@@ -68,7 +63,7 @@ void bring_number(COB_THIS* session, expr_stack_slot& slot) {
 // Makes the operand a variable in place: it takes over the data and the use of an object.
 void take_in_place(COB_THIS* session, const value_record& declared, expr_stack_slot& slot) {
     value_record& value = slot.value;
-    if (has_cell(value)) {
+    if (values::is_number_in_cell(value)) {
         bring_number(session, slot);
     } else if (value.bits && holds_object(value)) {
         auto* object = value.pointer<OB_OBJECT>();
@@ -128,7 +123,7 @@ void push_argument(COB_THIS* session, value_record& argument, std::uint16_t grou
     slot.value = argument;
     slot.value.flags &= ~value_flag::declared;
     if (argument.is_packet()) return;
-    if (has_cell(argument)) {
+    if (values::is_number_in_cell(argument)) {
         bring_number(session, slot);
         ot_free_val_ptr(session, &argument);
         return;

@@ -13,11 +13,6 @@ namespace {
 
 constexpr unsigned usual_places = 2;
 
-bool is_number_in_slot(const value_record& value) {
-    return !value.is_array() &&
-           (value.type == type_double || value.type == type_decimal || value.type == type_longlong);
-}
-
 // Initialises a number that has a cell: a variable has it in its own slot.
 void init_number(COB_THIS* session, ob_group* group, expr_stack_slot& slot) {
     value_record& value = slot.value;
@@ -44,7 +39,7 @@ bool is_own_variable(const ob_lookup_entry& entry) {
 void init_variable(COB_THIS* session, ob_group* group, const ob_lookup_entry& entry, const ob_looksym& table,
                    expr_stack_slot& slot) {
     slot.value = entry.value;
-    if (is_number_in_slot(slot.value))
+    if (values::is_number_in_cell(slot.value))
         init_number(session, group, slot);
     else
         objmgr::init_variable(session, table, entry, group, &slot.value);
@@ -165,11 +160,7 @@ ob_routine* ob_pop_routine(COB_THIS* session) {
         trace_line(session, trace::general, "Popping Group_id = %d, Class_id = %04x, Mod_id = %d\n",
                    std::uint32_t{popped->group_id}, std::uint32_t{popped->class_id},
                    std::uint32_t{popped->routine_index});
-        objmgr::cut_stack(session, popped->operands());
-        release_variables(session, popped);
-        objmgr::forget_shared_operands(session, popped);
-        session->expr_stack_top = popped->variables;
-        session->call_stack_list = popped->below;
+        objmgr::end_routines(session, popped->below);
     }
     session->current_routine_instance = session->call_stack_list;
     if (session->debugger) [[unlikely]]

@@ -2,6 +2,7 @@
 
 #include "groups.h"
 #include "objmgr/editing.h"
+#include "objmgr/libraryfiles.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/names.h"
 #include "objmgr/openentry.h"
@@ -12,21 +13,9 @@ using namespace objmgr;
 
 namespace {
 
-class library_handle {
-  public:
-    library_handle(COB_THIS* session, const char16_t* path, shr_lib_mode mode)
-        : library_(shr_lib_open(session->heap, path, mode)) {}
-    // Closing undoes a transaction that was not committed.
-    ~library_handle() { shr_lib_close(library_); }
-    library_handle(const library_handle&) = delete;
-    library_handle& operator=(const library_handle&) = delete;
-
-    operator shr_lib*() const { return library_; }
-    bool holds(const char16_t* entry) const { return library_ && !shr_lib_entry_missing(library_, entry); }
-
-  private:
-    shr_lib* library_;
-};
+bool holds(const libraries::open_library& library, const char16_t* entry) {
+    return library && !shr_lib_entry_missing(library.get(), entry);
+}
 
 enum class copied { nothing, without_source, whole };
 
@@ -86,7 +75,7 @@ bool objmgr::delete_with_companions(COB_THIS* session, const char16_t* entry) {
 
 stored_place objmgr::place_of_entry(COB_THIS* session, const ob_group* group) {
     if (group->stored_library &&
-        library_handle(session, group->stored_library, SHR_LIB_READ).holds(group->stored_entry))
+        holds(libraries::open(group->stored_library, SHR_LIB_READ), group->stored_entry))
         return {group->stored_library, group->stored_entry};
     const ob_group_slot* slot = slot_of(session, group->id);
     if (!slot || !slot->library || !slot->entry_name) return {};
@@ -110,23 +99,25 @@ ob_flag ob_delete_lib_entry_with_source(COB_THIS* session, const char16_t* libra
     return deleted;
 }
 
-ob_flag ob_copy_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
+ob_flag ob_copy_lib_entry_with_companions(COB_THIS*, const char16_t* entry, const char16_t* from,
                                           const char16_t* to) {
-    library_handle source(session, from, SHR_LIB_READ), target(session, to, SHR_LIB_READ_WRITE);
-    return source && target && copy_together(entry, companions_of(entry), source, target) == copied::whole;
+    const auto source = libraries::open(from, SHR_LIB_READ), target = libraries::open(to, SHR_LIB_READ_WRITE);
+    return source && target &&
+           copy_together(entry, companions_of(entry), source.get(), target.get()) == copied::whole;
 }
 
 // The source library is locked for writers from the beginning. Its entries are deleted when the target
-// library has them safely.
+// library has them safely. Closing a library undoes a transaction that was not committed.
 ob_flag ob_move_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
                                           const char16_t* to) {
     shr::trace_scope trace(session->trace, trace::io, "ob_move_lib_entry_with_companions");
     companions others = companions_of(entry);
-    library_handle source(session, from, SHR_LIB_READ_WRITE);
-    if (!source.holds(entry)) return 0;
-    if (shr_lib_same_file(from, to)) return others.source.empty() || source.holds(others.source.c_str());
-    library_handle target(session, to, SHR_LIB_READ_WRITE);
-    if (!target || shr_lib_begin(source) != SHR_LIB_OK) return 0;
-    copied result = copy_together(entry, others, source, target);
-    return result != copied::nothing && delete_together(entry, others, source) && result == copied::whole;
+    const auto source = libraries::open(from, SHR_LIB_READ_WRITE);
+    if (!holds(source, entry)) return 0;
+    if (shr_lib_same_file(from, to)) return others.source.empty() || holds(source, others.source.c_str());
+    const auto target = libraries::open(to, SHR_LIB_READ_WRITE);
+    if (!target || shr_lib_begin(source.get()) != SHR_LIB_OK) return 0;
+    copied result = copy_together(entry, others, source.get(), target.get());
+    return result != copied::nothing && delete_together(entry, others, source.get()) &&
+           result == copied::whole;
 }

@@ -25,8 +25,6 @@ constexpr entry_kind entry_kinds[] = {{system_type::function_object::id, u"fun"}
                                       {system_type::menu::id, u"men"},
                                       {system_type::remoteproxy::id, u"xxy"}};
 
-bool same_extension(std::u16string_view a, std::u16string_view b) { return objmgr::name_equal()(a, b); }
-
 // Returns the names of the entries that match the pattern; null when the library can't be opened.
 shr_list* list_entries(COB_THIS* session, const char16_t* library, const char16_t* pattern) {
     shr_list* names = shr_list_create(session->heap, session->record_subpool);
@@ -61,7 +59,7 @@ bool is_object_entry(std::u16string_view entry, bool applications, bool gridlets
     std::u16string_view extension = objmgr::extension_of(entry);
     if (extension.size() != 3) return false;
     for (const entry_kind& kind : entry_kinds) {
-        if (!same_extension(kind.extension, extension)) continue;
+        if (!shr::same_name(kind.extension, extension)) continue;
         return kind.extension == u"apl" ? applications : kind.extension != u"gto" || gridlets;
     }
     return false;
@@ -71,7 +69,7 @@ bool is_object_entry(std::u16string_view entry, bool applications, bool gridlets
 
 std::uint16_t objmgr::system_type_of(std::u16string_view entry) {
     for (const entry_kind& kind : entry_kinds)
-        if (same_extension(kind.extension, extension_of(entry))) return kind.system_type;
+        if (shr::same_name(kind.extension, extension_of(entry))) return kind.system_type;
     return 0;
 }
 
@@ -108,9 +106,9 @@ char16_t* ob_get_qualified_name(COB_THIS* session, const char16_t* name, std::ui
 std::u16string objmgr::source_entry_name(std::u16string_view entry) {
     std::u16string name(entry);
     std::u16string_view extension = extension_of(entry);
-    if (extension.size() >= 3 && !same_extension(extension, u"grp")) {
+    if (extension.size() >= 3 && !shr::same_name(extension, u"grp")) {
         name.resize(name.size() - extension.size());
-        name += same_extension(extension, u"gto") ? u"zur" : std::u16string{u's', u'r', extension[0]};
+        name += shr::same_name(extension, u"gto") ? u"zur" : std::u16string{u's', u'r', extension[0]};
     }
     return name;
 }

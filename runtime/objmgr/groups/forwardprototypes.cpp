@@ -1,6 +1,8 @@
 #include "objmgr/groupsource.h"
 #include "objmgr/sourcetexts.h"
 #include "shr/text.h"
+#include "shr/textview.h"
+#include "types/typeslots.h"
 
 namespace {
 
@@ -38,8 +40,7 @@ class declaration_line {
 
     bool take_throws() {
         constexpr std::u16string_view word = u"throws";
-        for (std::size_t i = 0; i < word.size(); ++i)
-            if (place_ + i >= script_.size() || shr_fold_case(script_[place_ + i]) != word[i]) return false;
+        if (!shr::same_name(script_.substr(place_, word.size()), word)) return false;
         place_ += word.size();
         return true;
     }
@@ -86,8 +87,5 @@ void objmgr::write_forward_prototypes(COB_THIS* session, ob_group* group, ob_cla
     if (record.third_text) shr_heap_free(session->heap, record.third_text);
     record.third_text = copy;
     record.third_text_length = copy ? static_cast<std::uint32_t>(text.size()) + 1 : 0;
-    if (copy)
-        record.header->flags |= ob_type_header::third_text;
-    else
-        record.header->flags &= static_cast<std::uint16_t>(~ob_type_header::third_text);
+    objmgr::set_flag(record.header->flags, ob_type_header::third_text, copy);
 }

@@ -19,7 +19,6 @@
 
 using objmgr::elements;
 using objmgr::extension_of;
-using objmgr::name_equal;
 using objmgr::name_part;
 
 namespace {
@@ -82,7 +81,7 @@ std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16
 // Finds an entry by its name with the extension.
 std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16string_view entry) {
     return find_entry(session, library, name_part(entry),
-                      [entry](std::u16string_view each) { return name_equal()(each, entry); });
+                      [entry](std::u16string_view each) { return shr::same_name(each, entry); });
 }
 
 declaration search_entry(COB_THIS* session, ob_liblist_entry* library, const std::u16string& entry,
@@ -100,7 +99,7 @@ std::u16string find_declaring_entry(COB_THIS* session, ob_liblist_entry* library
     return find_entry(session, library, name, [](std::u16string_view each) {
         std::u16string_view extension = extension_of(each);
         char16_t first = extension.empty() ? u'\0' : shr_fold_case(extension[0]);
-        return first != u'a' && first != u'd' && !name_equal()(extension, u"gto");
+        return first != u'a' && first != u'd' && !shr::same_name(extension, u"gto");
     });
 }
 

@@ -36,9 +36,7 @@ class group_check {
         if (!check_global_symbols(group_) ||
             !constants_fit(group_->shared_variables, group_->pool, nullptr) || !has_sound_type_names())
             return false;
-        const ob_type_descript* descriptors = types_->descriptors;
-        for (std::uint32_t i = 0; i < descriptors->used; ++i) {
-            ob_class_entry* record = descriptors->records[i];
+        for (ob_class_entry* record : *types_->descriptors) {
             if (!record->header->is_in_use()) continue;
             if (!types_->type_names.entry(class_index(record->header->class_id))) return false;
             if (record->ext && !is_sound_class(record)) return false;
@@ -150,18 +148,6 @@ class group_check {
                                       : record->ext->prototype_count;
             if (entry->value.as_uint() >= count) ob_lookup_undeclare(record->prototype_names.names, i);
         }
-    }
-
-    // Counts the events and functions anew, since lists are allocated with these counts.
-    static void count_prototypes(const ob_class_entry* record) {
-        ob_class_ext& ext = *record->ext;
-        ext.event_count = ext.declared_event_count = 0;
-        for (std::uint32_t i = 0; i < ext.prototype_count; ++i) {
-            const ob_prototype& prototype = record->prototypes[i];
-            ext.event_count += prototype.is_event();
-            ext.declared_event_count += prototype.is_event() && prototype.is_declared();
-        }
-        ext.function_count = ext.prototype_count - ext.event_count;
     }
 
     // Whether no chain of ancestors or enclosing classes leads back to its beginning. Chains through other

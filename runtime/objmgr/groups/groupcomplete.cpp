@@ -16,13 +16,10 @@ namespace {
 
 template <typename Visit>
 std::uint32_t for_each_class(ob_group* group, type_kind kind, Visit visit) {
-    std::uint32_t result = 1;
-    const ob_type_descript* types = group->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used && result == 1; ++i) {
-        ob_class_entry* record = types->records[i];
-        if (record->header->is_in_use() && record->header->kind() == kind) result = visit(record);
-    }
-    return result;
+    for (ob_class_entry* record : *group->types->descriptors)
+        if (record->header->is_in_use() && record->header->kind() == kind)
+            if (const std::uint32_t result = visit(record); result != 1) return result;
+    return 1;
 }
 
 void load_vtables(COB_THIS* session, ob_group* group, bool free_overrides) {

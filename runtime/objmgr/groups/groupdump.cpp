@@ -162,16 +162,14 @@ void dump_class(const dump_output& output, const ob_group& group, const ob_class
 
 void dump_type_details(const dump_output& output, const ob_group& group) {
     output.title("Type details");
-    const ob_type_descript* records = group.types->descriptors;
-    for (std::uint32_t i = 0; records && i < records->used; ++i) {
-        const ob_class_entry& record = *records->records[i];
-        const ob_lookup_entry* entry = group.type_entry(record.header->class_id);
-        if (!record.header->is_in_use() || !entry) continue;
+    for (const ob_class_entry* record : *group.types->descriptors) {
+        const ob_lookup_entry* entry = group.type_entry(record->header->class_id);
+        if (!record->header->is_in_use() || !entry) continue;
         const char16_t* name = group.types->type_names.name(*entry);
-        if (record.header->kind() == kind_class && record.ext)
-            dump_class(output, group, record, name);
+        if (record->header->kind() == kind_class && record->ext)
+            dump_class(output, group, *record, name);
         else
-            output.write("%S %s\n", kind_of_type(record), name);
+            output.write("%S %s\n", kind_of_type(*record), name);
     }
 }
 

@@ -15,10 +15,6 @@ using namespace objmgr;
 
 namespace {
 
-ob_class_id main_class(COB_THIS* session, ob_group* group) {
-    return group ? ob_type_reference(session, group, group->name()) : no_class;
-}
-
 bool descends_from(COB_THIS* session, ob_group* group, ob_group* other) {
     ob_class_id main = main_class(session, group), ancestor = main_class(session, other);
     std::uint32_t status;
@@ -39,8 +35,7 @@ ob_flag compile(COB_THIS* session, std::uint16_t group_id, ob_group* group) {
 
 // Drops the group's runtime classes: their ancestors may have gone while the group was set aside.
 void forget_runtime_classes(ob_group* group) {
-    const ob_type_descript* types = group->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used; ++i) types->records[i]->runtime_class = nullptr;
+    for (ob_class_entry* record : *group->types->descriptors) record->runtime_class = nullptr;
 }
 
 }  // namespace

@@ -95,9 +95,7 @@ std::uint32_t OB_GroupLoader::read(COB_THIS* session, OB_GroupReference& wanted,
 void OB_GroupLoader::keep_ancestors(COB_THIS* session, ob_group* descendant) {
     OB_GroupReference* reference = descendant->id == no_index ? nullptr : getReference(descendant->id);
     if (!reference || reference->group != descendant) return;
-    const ob_type_descript* types = descendant->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used; ++i) {
-        const ob_class_entry* record = types->records[i];
+    for (const ob_class_entry* record : *descendant->types->descriptors) {
         if (!record->header->is_in_use() || !record->ext || is_system_class(record->ext->ancestor)) continue;
         ob_group* group = descendant;
         ob_class_id ancestor = record->ext->ancestor;

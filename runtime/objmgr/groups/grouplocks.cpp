@@ -44,21 +44,17 @@ ob_flag unlock_reading(ob_group_slot& slot) {
     return 1;
 }
 
-ob_class_id main_class(COB_THIS* session, ob_group* group) {
-    return group ? ob_type_reference(session, group, group->name()) : no_class;
-}
-
 // Looks for a locked group whose main class is an ancestor of the given group's, or descends from it.
 ob_flag is_relative_locked(COB_THIS* session, std::uint16_t group_id, std::uint32_t mode, bool ancestors) {
     ob_group* given = find_group(session, group_id);
-    ob_class_id given_class = main_class(session, given);
+    ob_class_id given_class = objmgr::main_class(session, given);
     if (given_class == no_class) return 0;
     std::uint32_t wanted = mode == u'R' ? lock_read : lock_write;
     for (std::uint32_t id = 0; id < session->group_table_size; ++id) {
         const ob_group_slot& slot = session->group_table[id];
         if (!slot.reference || slot.lock_state != wanted || id == group_id) continue;
         ob_group* other = find_group(session, static_cast<std::uint16_t>(id));
-        ob_class_id other_class = main_class(session, other);
+        ob_class_id other_class = objmgr::main_class(session, other);
         if (other_class == no_class) continue;
         std::uint32_t status = 0;
         if (ancestors ? ob_is_an_ancestor(session, given, given_class, other, other_class, &status)
@@ -204,9 +200,7 @@ void restore_variables(COB_THIS* session, std::uint16_t group_id) {
 }
 
 void clear_entry_points(ob_group* group) {
-    const ob_type_descript* types = group->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used; ++i) {
-        const ob_class_entry* record = types->records[i];
+    for (const ob_class_entry* record : *group->types->descriptors) {
         if (!record->header->is_in_use() || !record->ext || !record->prototype_slots) continue;
         for (std::uint32_t each = 0; each < record->ext->prototype_count; ++each)
             record->prototype_slots[each].entry_point = nullptr;

@@ -80,9 +80,7 @@ void ob_restore_group(COB_THIS* session, std::uint16_t group_id) {
 void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group) {
     shr::trace_scope trace(session ? session->trace : nullptr, trace::general, "ob_del_instance_image_ptrs");
     if (!session) return;
-    const ob_type_descript* types = group->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used; ++i) {
-        ob_class_entry* record = types->records[i];
+    for (ob_class_entry* record : *group->types->descriptors) {
         if (!record->header->is_in_use() || !record->ext || !record->instance_image) continue;
         for (std::uint32_t field = 0; field < record->ext->image_length; ++field) {
             value_record& value = record->instance_image[field];

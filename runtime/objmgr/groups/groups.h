@@ -27,6 +27,10 @@ class library_aside {
     ob_open_entry* outer_;
 };
 
+// Returns the class that has the group's name; no_class without a group.
+inline ob_class_id main_class(COB_THIS* session, ob_group* group) {
+    return group ? ob_type_reference(session, group, group->name()) : no_class;
+}
 // Whether the session may load groups that are for development only.
 bool takes_development_groups(const COB_THIS* session);
 

@@ -13,9 +13,7 @@ namespace {
 
 // Puts values that are too wide for the instance images into the pool, which is written before the images.
 bool keep_wide_image_values(COB_THIS* session, ob_group* group) {
-    const ob_type_descript* descriptors = group->types->descriptors;
-    for (std::uint32_t i = 0; i < descriptors->used; ++i) {
-        const ob_class_entry* record = descriptors->records[i];
+    for (const ob_class_entry* record : *group->types->descriptors) {
         if (!record->header->is_in_use() || !record->ext) continue;
         for (std::uint32_t field = 0; field < record->ext->image_length; ++field)
             if (!keep_wide_value(session, group->pool, record->instance_image[field])) return false;

@@ -203,11 +203,9 @@ bool objmgr::read_inheritances(COB_THIS* session, ob_group* group) {
 
 void objmgr::renumber_ancestors(COB_THIS* session, ob_group* group) {
     if (inheritances_of(group).empty() || !has_several_libraries(session)) return;
-    const ob_type_descript* types = group->types->descriptors;
-    for (std::uint32_t i = 0; i < types->used; ++i) {
-        const ob_class_entry& each = *types->records[i];
-        if (!each.header->is_in_use() || !each.ext || !is_group_class(each.ext->ancestor)) continue;
-        const class_place ancestor{group, each.ext->ancestor};
+    for (const ob_class_entry* each : *group->types->descriptors) {
+        if (!each->header->is_in_use() || !each->ext || !is_group_class(each->ext->ancestor)) continue;
+        const class_place ancestor{group, each->ext->ancestor};
         const ob_class_entry* named = ancestor.record();
         if (!named || named->header->kind() != kind_inherited) continue;
         class_place main{group, named->header->inherited_through};

@@ -38,9 +38,8 @@ class inheritance_writer {
         : session_(session), group_(const_cast<ob_group*>(group)) {}
 
     std::uint32_t run() {
-        const ob_type_descript* types = group_->types->descriptors;
-        for (std::uint32_t i = 0; i < types->used; ++i) {
-            const ob_type_header& header = *types->records[i]->header;
+        for (const ob_class_entry* record : *group_->types->descriptors) {
+            const ob_type_header& header = *record->header;
             if (header.is_in_use() && header.kind() == kind_inherited) add_type({group_, header.class_id});
             if (header.is_in_use() && header.kind() == kind_class) add_ancestor({group_, header.class_id});
         }

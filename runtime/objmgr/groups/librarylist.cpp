@@ -172,6 +172,11 @@ char16_t** ob_get_liblist(COB_THIS* session, std::uint32_t* count) {
     return objmgr::pack_names(session, {names.begin(), names.end()}, 0);
 }
 
+std::vector<std::u16string> objmgr::libraries_of(COB_THIS* session) {
+    const std::vector<const char16_t*> names = listed_libraries(session);
+    return {names.begin(), names.end()};
+}
+
 std::int32_t ob_validate_liblist(COB_THIS* session, const char16_t* const* names, std::uint32_t count) {
     std::vector<ob_liblist_entry*> libraries = elements<ob_liblist_entry>(session->liblist);
     for (ob_liblist_entry* library : libraries) library->mark = 0;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "objmgr/slots.h"
 #include "types/classplace.h"
 
 using namespace objmgr;
@@ -68,25 +69,20 @@ const char16_t* find_value(COB_THIS* session, ob_class_hndl handle, const char16
     return list ? list->find(name) : nullptr;
 }
 
-struct string_object {
-    explicit string_object(const char16_t* text) {
-        if (CreateOVIString(text, &string) < 0) string = nullptr;
-    }
-    ~string_object() {
-        if (string) string->Release();
-    }
-    string_object(const string_object&) = delete;
-
-    OVIString* string;
-};
+// Null when memory runs out.
+slots::counted<OVIString> string_object(const char16_t* text) {
+    OVIString* made;
+    if (CreateOVIString(text, &made) < 0) return {};
+    return slots::counted<OVIString>::adopt(made);
+}
 
 ob_status hand_over(const OB_PROPERTY_LIST& list, OB_PROPERTY_SINK* sink) {
     ob_property_iterator iterator{&list, 0};
     ob_property_pair pair;
     while (ob_property_iter_next(&iterator, &pair) == status::ok) {
-        string_object name(pair.name), value(pair.value);
-        if (!name.string || !value.string) return status::fail;
-        if (ob_status result = sink->addProperty(name.string, value.string); result < 0) return result;
+        const auto name = string_object(pair.name), value = string_object(pair.value);
+        if (!name || !value) return status::fail;
+        if (ob_status result = sink->addProperty(name.get(), value.get()); result < 0) return result;
     }
     return status::ok;
 }

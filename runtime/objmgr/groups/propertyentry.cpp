@@ -7,6 +7,7 @@
 //   properties        a count, then for each the offsets of name and value in the pool
 //
 // Counts and offsets have 4 bytes. A damaged entry is refused as a whole.
+#include "dumpoutput.h"
 #include "groups.h"
 #include "objmgr/companions.h"
 #include "objmgr/properties.h"
@@ -16,20 +17,6 @@
 using namespace objmgr;
 
 namespace {
-
-class trace_level {
-  public:
-    explicit trace_level(COB_THIS* session) : trace_(trace_active(session) ? session->trace : nullptr) {
-        if (trace_) shr_trace_indent(trace_);
-    }
-    ~trace_level() {
-        if (trace_) shr_trace_outdent(trace_);
-    }
-    trace_level(const trace_level&) = delete;
-
-  private:
-    shr_trace_context* trace_;
-};
 
 class property_reader {
   public:
@@ -57,7 +44,7 @@ class property_reader {
         std::uint32_t count;
         if (!take(count)) return false;
         announce(count);
-        trace_level level(session_);
+        const dump_indent level({session_, trace::properties});
         while (count-- > 0) {
             decltype(Entry::id) id;
             if (!take(id) || !read(*entries.emplace_back(std::make_unique<Entry>(id, pool_)))) return false;
@@ -109,7 +96,7 @@ class property_writer {
 
     template <typename Entry>
     bool write(const ob_property_entries<Entry>& entries) {
-        trace_level level(session_);
+        const dump_indent level({session_, trace::properties});
         if (!put(count(entries))) return false;
         for (const auto& entry : entries)
             if (!put(entry->id) || !write(*entry)) return false;

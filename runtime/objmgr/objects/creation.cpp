@@ -55,9 +55,7 @@ void make_array(COB_THIS* session, ob_group* group, value_record* field) {
         ob_init_array_field(session, field, group->id);
     } else if (declared && !declared->is_unbounded() && declared->count == 0 && declared->dimensions) {
         auto* bounds = reinterpret_cast<const ob_array_bound*>(declared + 1);
-        std::uint32_t count = 1;
-        for (unsigned i = 0; i < declared->dimensions; ++i)
-            count *= static_cast<std::uint32_t>(bounds[i].upper - bounds[i].lower + 1);
+        const std::uint32_t count = ob_count_array_items(declared->dimensions, bounds);
         field->set_pointer(ob_narray_create_static(session, session->value_subpool, count,
                                                    class_handle(declared->item_group, declared->item_type),
                                                    sizeof(value_record), declared->dimensions, bounds,

@@ -208,14 +208,10 @@ void ob_clear_instance_ref_no_del(COB_THIS* session, void* holder) {
     if (OB_OBJECT* object = objmgr::object_at(holder)) ob_remove_reference_entry(object, holder);
 }
 
+// Each object ends with its last holder, so none is left to collect.
 std::uint32_t ob_collect_released_instance(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace::instances, "ob_collect_released_instance");
-    OB_OBJECT* object = session->lifetimes->released_instance;
-    if (!object || object->holder_count() || ob_is_instance_held(session, object)) return 1;
-    session->lifetimes->released_instance = nullptr;
-    trace_line(session, trace::release, "Collecting instance after removal of last reference: %#08lX\n",
-               trace_address(object));
-    return static_cast<std::uint32_t>(object->destroy(1, 1));
+    return 1;
 }
 
 // Operands, results and current objects are counted, so the stacks needn't be searched.

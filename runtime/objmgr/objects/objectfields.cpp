@@ -125,7 +125,6 @@ value_record* ob_set_obinst_field(COB_THIS* session, OB_OBJECT* object, std::uin
 ob_array* ob_get_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                              std::uint32_t* count) {
     auto* array = read(session, object, field).pointer<ob_array>();
-    session->lifetimes->last_array = array;
     *count = array ? ot_array_num_items(session, array) : 0;
     return array;
 }

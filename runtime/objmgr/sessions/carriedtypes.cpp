@@ -38,24 +38,13 @@ class type_walk {
         const OB_RUNTIME_CLASS* const its_class = runtime_class_of(session_, declared);
         if (!its_class || std::ranges::find(seen_, declared) != seen_.end()) return {};
         seen_.push_back(declared);
-        const std::uint32_t first =
+        const std::vector<ob_field_info> fields = fields_of(session_, *its_class);
+        const std::size_t first =
             is_system_class(class_of(declared)) ? 0 : its_class->record->ext->first_user_field;
-        for (std::uint32_t i = first; its_class->instance_image && i < its_class->field_count; ++i) {
-            const value_record& field = its_class->instance_image[i];
-            const std::uint16_t type =
-                field.flags & value_flag::takes_any ? std::uint16_t{type_any} : field.type;
-            if (const std::u16string found = look({its_class->group, type}); !found.empty())
-                return found.find(u' ') == found.npos ? found + u' ' + field_name(*its_class, i) : found;
-        }
+        for (std::size_t i = first; i < fields.size(); ++i)
+            if (const std::u16string found = look(place_of_field(session_, fields[i])); !found.empty())
+                return found.find(u' ') == found.npos ? found + u' ' + fields[i].name : found;
         return {};
-    }
-
-    std::u16string field_name(const OB_RUNTIME_CLASS& its_class, std::uint32_t number) const {
-        std::uint32_t count = 0, status;
-        const shr::heap_owner fields(
-            session_->heap,
-            ob_get_type_field_info(session_, its_class.group, its_class.class_id, &count, &status, 1));
-        return fields && number < count ? fields.get()[number].name : u"";
     }
 
     COB_THIS* const session_;

@@ -31,19 +31,18 @@ const char16_t* service_class(COB_THIS* session, const char16_t* name) {
         no_class)
         return name;
     for (const built_in_service& each : services)
-        if (objmgr::name_equal()(std::u16string_view(name).substr(0, each.name.size()), each.name))
+        if (shr::same_name(std::u16string_view(name).substr(0, each.name.size()), each.name))
             return session->service_flags & each.withheld_by ? nullptr : each.class_name;
     return nullptr;
 }
 
-class own_context final : public slots::self_counting<OB_CONTEXT> {
+class own_context : public slots::self_counting<OB_CONTEXT> {
   public:
     ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT*, OB_OBJECT** object) override {
         *object = nullptr;
         const char16_t* class_name = service_class(session, name);
         return class_name && rt_create_obinst(session, class_name, object) ? status::ok : status::fail;
     }
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 };
 
 }  // namespace

@@ -16,11 +16,7 @@ namespace objmgr {
 
 namespace {
 
-std::string folded(std::u16string_view name) {
-    std::u16string all(name);
-    for (char16_t& unit : all) unit = shr_fold_case(unit);
-    return win::to_utf8(all);
-}
+std::string folded(std::u16string_view name) { return win::to_utf8(shr::folded(name)); }
 
 // Describes a type as far as the layout of a message depends on it.
 std::string type_code(const declared_place& place) {
@@ -78,14 +74,12 @@ shape shape_of(COB_THIS* session, const carrier& way, ob_class_hndl type) {
     const OB_RUNTIME_CLASS* const its_class =
         way.copies(session, type) ? runtime_class_of(session, type) : nullptr;
     if (!its_class) return found;
-    std::uint32_t count = 0, why;
-    const shr::heap_owner fields(session->heap, ob_get_type_field_info(session, its_class->group,
-                                                                       its_class->class_id, &count, &why, 1));
-    for (std::uint32_t i = its_class->record->ext->first_user_field; fields && i < count; ++i) {
-        const declared_place place = place_of_field(session, fields.get()[i]);
-        add(fields.get()[i].name, ':', way.tells_types() ? std::string() : type_code(place));
-        found.answers += ' ' + folded(fields.get()[i].name) + ':' + answer_code(session, way, place) +
-                         room_code(fields.get()[i].initial);
+    const std::vector<ob_field_info> fields = fields_of(session, *its_class);
+    for (std::size_t i = its_class->record->ext->first_user_field; i < fields.size(); ++i) {
+        const declared_place place = place_of_field(session, fields[i]);
+        add(fields[i].name, ':', way.tells_types() ? std::string() : type_code(place));
+        found.answers += ' ' + folded(fields[i].name) + ':' + answer_code(session, way, place) +
+                         room_code(fields[i].initial);
         if (is_class_type(place.type)) found.fields.push_back({place.group, place.type});
     }
     return found;

@@ -1,7 +1,9 @@
 #include "interopids.h"
 
+#include "com/ids.h"
 #include "objmgr/interopobject.h"
 #include "objmgr/slots.h"
+#include "shr/text.h"
 #include "win/com.h"
 
 namespace {
@@ -14,41 +16,20 @@ constexpr struct {
 } fields[] = {{1, 8},  {10, 4}, {15, 4}, {20, 2}, {22, 2}, {25, 2},
               {27, 2}, {29, 2}, {31, 2}, {33, 2}, {35, 2}};
 
-int digit_value(char16_t unit) {
-    if (unit >= u'0' && unit <= u'9') return unit - u'0';
-    char16_t small = unit | 0x20;
-    return small >= u'a' && small <= u'f' ? small - u'a' + 10 : -1;
-}
-
 std::uint32_t read_field(std::u16string_view text) {
     std::uint32_t number = 0;
     for (char16_t unit : text) {
-        int digit = digit_value(unit);
-        if (digit < 0) break;
+        const std::size_t digit = std::u16string_view(u"0123456789abcdef").find(shr_fold_case(unit));
+        if (digit == text.npos) break;
         number = number << 4 | static_cast<std::uint32_t>(digit);
     }
     return number;
 }
 
-void write_field(char16_t* text, std::uint32_t number, unsigned length) {
-    while (length--) {
-        text[length] = u"0123456789ABCDEF"[number & 15];
-        number >>= 4;
-    }
-}
-
 }  // namespace
 
 OVRESULT OVUtil_StringForOVIID(const OVIID* id, OVIString** text) {
-    char16_t written[] = u"{00000000-0000-0000-0000-000000000000}";
-    for (std::size_t i = 0; i < std::size(fields); ++i) {
-        std::uint32_t number = i == 0   ? id->data1
-                               : i == 1 ? id->data2
-                               : i == 2 ? id->data3
-                                        : id->data4[i - 3];
-        write_field(written + fields[i].start, number, fields[i].length);
-    }
-    return CreateOVIString(written, text);
+    return CreateOVIString(com::text_of(std::bit_cast<GUID>(*id)).c_str(), text);
 }
 
 OVRESULT OVUtil_OVIIDForString(OVIString* string, OVIID* id) {

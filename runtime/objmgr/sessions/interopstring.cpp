@@ -7,7 +7,7 @@ namespace {
 // The longest text that Append() and Insert() make, since the interface tells lengths in 32 bits.
 constexpr std::uint64_t longest_text = 0x7FFFFFFF;
 
-class OVIStringImpl final : public interop::object<interop::answers<OVIString, OVIID_OVIString>> {
+class OVIStringImpl : public interop::object<interop::answers<OVIString, OVIID_OVIString>> {
   public:
     OVIStringImpl() = default;
     ~OVIStringImpl() { shr_delete(text_); }
@@ -16,8 +16,6 @@ class OVIStringImpl final : public interop::object<interop::answers<OVIString, O
         if (text) text_ = shr_strdup(text);
         return !text || text_;
     }
-
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetString(const char16_t** text) override { return interop::give<const char16_t*>(text, text_); }
     OVRESULT GetLength(std::uint32_t* length) override { return interop::give(length, this->length()); }

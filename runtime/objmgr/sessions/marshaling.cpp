@@ -22,12 +22,10 @@ namespace {
 
 constexpr ob_status not_implemented = status::code(0x80004001);
 
-class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
+class OB_INPROC_MARSHALING : public slots::self_counting<OB_IMARSHALING> {
   public:
     OB_INPROC_MARSHALING(OB_ILOCAL_SESSION* caller, OB_ILOCAL_SESSION* target)
         : target_(target), caller_(caller->getObThis()) {}
-
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     ob_status setRequestKind(std::uint32_t kind) override {
         kind_ = kind;

@@ -20,12 +20,11 @@ namespace {
 
 // Calls a member of the session's object, which lasts as long as the queue. No caller waits for it: it is
 // synchronous only to overtake others.
-class task_request final : public OB_LOCAL_REQUEST {
+class task_request : public OB_LOCAL_REQUEST {
   public:
     task_request(OB_LOCAL_SESSION* session, void (OB_LOCAL_SESSION::*task)(), bool overtakes)
         : session_(session), task_(task), overtakes_(overtakes) {}
 
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS*) override {
         (session_->*task_)();
         return status::ok;
@@ -239,11 +238,7 @@ ob_status objmgr::send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUE
 }
 
 session_settings session_settings::of(COB_THIS* session) {
-    std::uint32_t count = 0;
-    shr::heap_owner names(session->heap, ob_get_liblist(session, &count));
-    return {FN_GetExeInstance(session),
-            objmgr::application_name(session),
-            {names.get(), names.get() + (names ? count : 0)},
+    return {FN_GetExeInstance(session), application_name(session), libraries_of(session),
             session->native_code_app};
 }
 

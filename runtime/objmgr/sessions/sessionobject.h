@@ -45,7 +45,7 @@ class OB_REMOTE_REFERENCE final : public OB_IREMOTE_REFERENCE {
 
 // A connection to another session, which ends with its last proxy. Only the thread of the session that made
 // it uses it.
-class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
+class OB_REMOTE_SESSION : public OB_IREMOTE_SESSION {
   public:
     OB_REMOTE_SESSION(OB_LOCAL_SESSION* local, OB_ISESSION* target);
 
@@ -54,7 +54,6 @@ class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
     }
     std::uint32_t AddRef() override { return ++count_; }
     std::uint32_t Release() override;
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override;
     std::uint32_t isBusy() override { return target_->isBusy(); }
     void close() override;
@@ -89,7 +88,7 @@ class OB_INPROC_MARSHALING_FACTORY final : public OB_IMARSHALING_FACTORY {
     OB_ILOCAL_SESSION* target_;
 };
 
-class OB_LOCAL_SESSION final : public OB_ILOCAL_SESSION {
+class OB_LOCAL_SESSION : public OB_ILOCAL_SESSION {
   public:
     explicit OB_LOCAL_SESSION(COB_THIS* context) : context_(context), factory_(this) {}
     ~OB_LOCAL_SESSION();
@@ -97,7 +96,6 @@ class OB_LOCAL_SESSION final : public OB_ILOCAL_SESSION {
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
     std::uint32_t AddRef() override;
     std::uint32_t Release() override;
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override;
     std::uint32_t isBusy() override;
     void close() override;

@@ -50,18 +50,14 @@ class class_check {
     }
 
     void check_group(ob_group* group) {
-        const ob_type_descript* types = group->types->descriptors;
-        for (std::uint32_t i = 0; i < types->used; ++i)
-            if (is_type_with_ancestor(types->records[i]->header))
-                check({group, types->records[i]->header->class_id});
+        for (const ob_class_entry* record : *group->types->descriptors)
+            if (is_type_with_ancestor(record->header)) check({group, record->header->class_id});
     }
 
     void check(const class_place& place) {
         if (place.record()->header->kind() == kind_class && !has_all_ancestors(place)) return;
         // The descent of a nested class is that of the class it belongs to.
-        class_place primary = place;
-        primary.id = ob_get_primary_class(session_, &primary.group, place.id);
-        find_ancestor(session_, primary, [&](const class_place& ancestor) {
+        find_ancestor(session_, primary_of(session_, place), [&](const class_place& ancestor) {
             if (!conflicts(place, ancestor)) return false;
             add(conflicting_ancestor, place, ancestor.group);
             return true;

@@ -80,8 +80,7 @@ ob_class_id ob_get_primary_class(COB_THIS* session, ob_group** group, ob_class_i
 }
 
 ob_class_hndl ob_get_sec_class_ancestor(COB_THIS* session, ob_class_hndl handle) {
-    class_place place = place_of(session, handle), primary = place;
-    primary.id = ob_get_primary_class(session, &primary.group, place.id);
+    class_place place = place_of(session, handle), primary = primary_of(session, place);
     place.id = ob_find_sec_class_in_ancestors(session, &place.group, place.id, primary.group, primary.id);
     return place.handle();
 }

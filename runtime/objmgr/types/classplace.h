@@ -53,6 +53,12 @@ inline class_place ancestor_of(COB_THIS* session, const class_place& place) {
     return resolve(session, ancestor) == 1 ? ancestor : no_place;
 }
 
+// The main class of the group that the class lives in.
+inline class_place primary_of(COB_THIS* session, class_place place) {
+    place.id = ob_get_primary_class(session, &place.group, place.id);
+    return place;
+}
+
 // Returns the first ancestor for which answer() is true. Damaged groups may have circles of ancestors.
 template <typename Answer>
 class_place find_ancestor(COB_THIS* session, class_place place, Answer answer) {

@@ -28,17 +28,6 @@ ob_class_entry* own_class(COB_THIS* session, ob_group* group, ob_class_id class_
     return record && record->ext ? record : nullptr;
 }
 
-void count_prototypes(ob_class_entry* record, std::uint32_t count) {
-    ob_class_ext& ext = *record->ext;
-    ext.prototype_count = static_cast<std::uint16_t>(count);
-    ext.event_count = ext.declared_event_count = 0;
-    for (std::uint32_t i = 0; i < count; ++i) {
-        ext.event_count += record->prototypes[i].is_event();
-        ext.declared_event_count += record->prototypes[i].is_event() && record->prototypes[i].is_declared();
-    }
-    ext.function_count = ext.prototype_count - ext.event_count;
-}
-
 bool replace_prototypes(COB_THIS* session, ob_group* group, ob_class_entry* record, const ob_prototype* from,
                         std::uint32_t count) {
     ob_prototype* prototypes = nullptr;
@@ -58,7 +47,8 @@ bool replace_prototypes(COB_THIS* session, ob_group* group, ob_class_entry* reco
     free_block(session, record->prototype_slots);
     record->prototypes = prototypes;
     record->prototype_slots = slots;
-    count_prototypes(record, count);
+    record->ext->prototype_count = static_cast<std::uint16_t>(count);
+    count_prototypes(record);
     return true;
 }
 

@@ -96,10 +96,6 @@ std::optional<std::vector<ob_prototype_argument>> made_arguments(COB_THIS* sessi
     return made;
 }
 
-void set_flag(std::uint16_t& flags, std::uint16_t flag, bool on) {
-    flags = static_cast<std::uint16_t>(on ? flags | flag : flags & ~flag);
-}
-
 }  // namespace
 
 ob_index ob_new_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name,

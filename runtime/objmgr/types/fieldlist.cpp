@@ -97,8 +97,7 @@ std::uint16_t ancestor_types::express(ob_group* source, std::uint16_t type, std:
     if (source == asked_.group || !is_group_class(type)) return type;
     shr_list* enclosing = shr_list_create(session_->heap, session_->list_subpool);
     for (const class_place& ancestor : passed_) {
-        class_place primary = ancestor;
-        primary.id = ob_get_primary_class(session_, &primary.group, ancestor.id);
+        class_place primary = primary_of(session_, ancestor);
         const char16_t* name =
             primary ? ob_get_full_qualified_typename(session_, primary.group->id, primary.id) : nullptr;
         if (name) shr_list_append(enclosing, const_cast<char16_t*>(name));
@@ -126,8 +125,7 @@ bool ancestor_types::is_of_other_part(class_place known, class_place wanted) con
 // running programs share the group.
 std::uint16_t ancestor_types::express_unchanged(class_place wanted) const {
     if (resolve(session_, wanted) != 1) return no_class;
-    class_place primary = wanted;
-    primary.id = ob_get_primary_class(session_, &primary.group, wanted.id);
+    class_place primary = primary_of(session_, wanted);
     const char16_t* outer = ob_get_full_qualified_typename(session_, primary.group->id, primary.id);
     if (!outer) return no_class;
     const std::u16string name = std::u16string(outer) + u'`' + wanted.name();

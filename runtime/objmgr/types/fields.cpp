@@ -94,8 +94,7 @@ std::uint32_t situation_of(COB_THIS* session, const class_place& place, class_pl
     if (resolve(session, from) != 1) return from_elsewhere;
     if (from == place) return from_class;
     if (from.group != place.group) return from_elsewhere;
-    from.id = ob_get_primary_class(session, &from.group, from.id);
-    return from == place ? from_class : from_elsewhere;
+    return primary_of(session, from) == place ? from_class : from_elsewhere;
 }
 
 // Fills the reference for a field that was found, and returns the field's number.

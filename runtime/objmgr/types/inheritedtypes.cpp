@@ -20,11 +20,6 @@ constexpr std::uint32_t type_not_found = 2;
 constexpr ob_class_id structure_class = system_type::structure::id;
 constexpr std::uint16_t level_type = 2;  // referred to as a type, not as an ancestor
 
-class_place primary_of(COB_THIS* session, class_place place) {
-    place.id = ob_get_primary_class(session, &place.group, place.id);
-    return place;
-}
-
 // Makes types of an ancestor available to one class.
 class type_heir {
   public:
@@ -100,13 +95,10 @@ std::uint32_t ob_set_inherited_field_types(COB_THIS* session, ob_group* group, o
     shr::trace_scope trace(session->trace, trace::search, "ob_set_inherited_field_types");
     class_place from{group, ancestor};
     if (resolve(session, from) != 1) return type_not_found;
-    std::uint32_t count = 0, status = 0;
-    shr::heap_owner fields(session->heap,
-                           ob_get_type_field_info(session, from.group, from.id, &count, &status, 0));
     type_heir heir(session, {group, class_id}, from);
     std::uint32_t error = 0;
-    for (std::uint32_t i = 0; i < count && error == 0; ++i)
-        if (is_class_type(fields.get()[i].initial.type)) error = heir.inherit(fields.get()[i].initial.type);
+    for (const ob_field_info& field : fields_of(session, from.group, from.id, false))
+        if (is_class_type(field.initial.type) && error == 0) error = heir.inherit(field.initial.type);
     return error;
 }
 

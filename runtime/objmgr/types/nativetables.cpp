@@ -74,10 +74,8 @@ void objmgr::bind_native_tables(COB_THIS* session, ob_group* group, const char16
     const ov_vtable_info* table = nullptr;
     if (entry_point) entry_point(session, group->id, &table);
     if (!table) return;
-    const ob_type_descript* types = group->types->descriptors;
     const ov_class_functions* own = table->classes;
-    for (std::uint32_t i = 0; i < types->used; ++i) {
-        const ob_class_entry* record = types->records[i];
+    for (const ob_class_entry* record : *group->types->descriptors) {
         if (!record->header->is_in_use() || !record->ext) continue;
         if (OB_RUNTIME_CLASS* target = ob_get_runtime_class(session, group, record->header->class_id))
             fill(session, group, target, *table, *own);

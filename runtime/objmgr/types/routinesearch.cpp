@@ -129,8 +129,7 @@ std::uint32_t ob_get_proto_access_type(COB_THIS* session, ob_group* group, ob_cl
     class_place from{group, class_id}, to{target_group, target};
     if (resolve(session, from) != 1) return from_anywhere;
     resolve(session, to);
-    class_place primary = from;
-    primary.id = ob_get_primary_class(session, &primary.group, from.id);
+    class_place primary = primary_of(session, from);
     const ob_class_entry* record = from.record();
     bool holds_declarations = record && record->header->kind() == kind_declaration_text;
     if (from.group == to.group && (from == to || primary == to || holds_declarations)) return from_class;

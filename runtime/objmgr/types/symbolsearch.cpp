@@ -42,8 +42,7 @@ bool find_outer_field(COB_THIS* session, const class_place& place, const char16_
     class_place outer = outer_class(session, place);
     if (!outer) return false;
     if (find_field(session, outer, name, found)) return true;
-    class_place primary = outer;
-    primary.id = ob_get_primary_class(session, &primary.group, outer.id);
+    class_place primary = primary_of(session, outer);
     return resolve(session, primary) == 1 && primary != outer && find_field(session, primary, name, found);
 }
 

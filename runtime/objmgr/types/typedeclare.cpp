@@ -66,10 +66,6 @@ bool is_ancestor_autoinstantiated(COB_THIS* session, ob_group* group, ob_class_i
     return record && record->header->is_autoinstantiated();
 }
 
-void set_flag(std::uint16_t& flags, std::uint16_t flag, bool on) {
-    flags = static_cast<std::uint16_t>(on ? flags | flag : flags & ~flag);
-}
-
 }  // namespace
 
 ob_class_id ob_type_declare_class(COB_THIS* session, ob_group* group, const ob_class_declaration& declared,

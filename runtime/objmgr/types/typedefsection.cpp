@@ -150,15 +150,14 @@ std::uint32_t ob_resolve_inherited_type(COB_THIS* session, ob_group* group, ob_c
 
 std::uint32_t ob_build_typedef_tables(COB_THIS* session, ob_group* group) {
     shr::trace_scope trace(session->trace, trace::io, "ob_build_typedef_tables");
-    ob_type_descript* descriptors = group->types->descriptors;
     std::uint32_t result = 1;
     // All tables go first: building one also builds those of ancestors in the group that have none.
-    for (std::uint32_t i = 0; i < descriptors->used; ++i) {
-        forget_slot_names(session, descriptors->records[i]);
-        free_block(session, descriptors->records[i]->vtable);
+    for (ob_class_entry* record : *group->types->descriptors) {
+        forget_slot_names(session, record);
+        free_block(session, record->vtable);
     }
-    for (std::uint32_t i = 0; i < descriptors->used && result == 1; ++i) {
-        ob_class_entry* record = descriptors->records[i];
+    for (ob_class_entry* record : *group->types->descriptors) {
+        if (result != 1) break;
         if (!record->header->is_in_use()) continue;
         if (record->header->kind() == kind_inherited) {
             result = ob_resolve_inherited_type(session, group, record);

@@ -84,6 +84,16 @@ void make_class(ob_class_entry* record) {
     record->ext->current_prototype = no_index;
 }
 
+void count_prototypes(const ob_class_entry* record) {
+    ob_class_ext& ext = *record->ext;
+    ext.event_count = ext.declared_event_count = 0;
+    for (const ob_prototype& each : std::span(record->prototypes, ext.prototype_count)) {
+        ext.event_count += each.is_event();
+        ext.declared_event_count += each.is_event() && each.is_declared();
+    }
+    ext.function_count = ext.prototype_count - ext.event_count;
+}
+
 ob_class_entry* record_of(const ob_typedef* types, const ob_lookup_entry& name) {
     std::uint16_t slot = name.value.as_uint();
     if (!name.is_declared() || name.reference_kind() == 1 || slot >= types->descriptors->used) return nullptr;

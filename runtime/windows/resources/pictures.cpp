@@ -47,14 +47,12 @@ shared_picture stock_picture(std::u16string_view name) {
 }
 
 std::string bytes_of_entry(COB_THIS* session, const std::u16string& name) {
-    std::string bytes;
-    std::uint32_t count = 0;
-    const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
-    for (std::uint32_t i = 0; list && i < count && bytes.empty(); ++i) {
-        const libraries::open_library library = libraries::open(list.get()[i], SHR_LIB_READ);
-        bytes = libraries::bytes_of(library.get(), name.c_str()).value_or("");
+    for (const std::u16string& each : objmgr::libraries_of(session)) {
+        const libraries::open_library library = libraries::open(each.c_str(), SHR_LIB_READ);
+        std::optional<std::string> bytes = libraries::bytes_of(library.get(), name.c_str());
+        if (bytes && !bytes->empty()) return std::move(*bytes);
     }
-    return bytes;
+    return {};
 }
 
 std::string bytes_of_file(COB_THIS* session, const std::u16string& name) {
