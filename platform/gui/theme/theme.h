@@ -57,7 +57,7 @@ draw::colour text_colour(part what, state how = state::normal);
 // Whether a part of a menu is drawn on the accent colour, as the marked item is.
 bool has_accent(part what, state how);
 
-// The size that a mark, an arrow or a button of fixed size needs; for a bar its thickness. {}: any size.
+// The size of a mark, grip or scroll button; for a frame or groove its thickness.
 draw::size size_of(part what);
 
 // The colours from which all parts are drawn. A program's theme has its own; themefile.h reads it.
