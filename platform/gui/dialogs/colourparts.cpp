@@ -39,7 +39,6 @@ std::u16string tone::name() const {
     constexpr std::pair<double, std::string_view> hues[]{{15, "red"},     {42, "orange"}, {70, "yellow"},
                                                          {165, "green"},  {200, "cyan"},  {255, "blue"},
                                                          {290, "violet"}, {345, "pink"},  {361, "red"}};
-    const draw::colour shown = ink();
     std::string text;
     if (strength < 0.08) {
         text = light > 0.98 ? "white" : light < 0.02 ? "black" : "grey";
@@ -47,9 +46,7 @@ std::u16string tone::name() const {
         text = light < 0.7 ? "dark " : strength < 0.5 ? "light " : "";
         text += std::ranges::find_if(hues, [this](const auto& each) { return hue < each.first; })->second;
     }
-    char number[16];
-    std::snprintf(number, sizeof number, ", #%02X%02X%02X", shown.red, shown.green, shown.blue);
-    return win::from_utf8(text + number);
+    return win::from_utf8(text + ", " + draw::write_colour(ink()));
 }
 
 namespace {

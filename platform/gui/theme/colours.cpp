@@ -13,13 +13,8 @@ namespace gui::theme {
 
 namespace {
 
-constexpr draw::colour of_hex(std::uint32_t rgb) {
-    return {static_cast<std::uint8_t>(rgb >> 16), static_cast<std::uint8_t>(rgb >> 8),
-            static_cast<std::uint8_t>(rgb)};
-}
-
 constexpr palette light{
-#define OV_COLOUR(name, rgb) .name = of_hex(rgb),
+#define OV_COLOUR(name, rgb) .name = draw::colour::of_rgb(rgb),
 #include "gui/theme/colours.def"
 #undef OV_COLOUR
 };
