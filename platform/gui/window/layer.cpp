@@ -19,8 +19,6 @@ int top_window_count() {
 }
 
 class shown_windows final : public win::window_layer {
-    std::span<const WNDCLASSEXW> classes() override { return control_classes(); }
-
     std::unique_ptr<win::window_part> begin(CREATESTRUCTW& request) override {
         auto made = std::make_unique<part>();
         made->wanted_bars = static_cast<std::uint32_t>(request.style) & (WS_HSCROLL | WS_VSCROLL);

@@ -368,7 +368,6 @@ bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter = 0);
 void forget_sheet(HWND parent, HWND child);
 
 // control.cpp
-std::span<const WNDCLASSEXW> control_classes();
 void tell_control_changed(HWND window);
 void tell_control_composing(HWND window, std::u16string_view text);
 
