@@ -226,7 +226,9 @@ struct facts {
     bool has(std::uint32_t bits) const { return (style & bits) == bits; }
 };
 facts facts_of(HWND window);
-bool is_mine(HWND window);  // a window of the calling thread
+std::vector<facts> top_windows();      // of all threads, highest first
+std::vector<facts> own_top_windows();  // of the calling thread
+bool is_mine(HWND window);             // a window of the calling thread
 
 inline draw::rectangle as_rectangle(const RECT& area) {
     return {area.left, area.top, area.right, area.bottom};
