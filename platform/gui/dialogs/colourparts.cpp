@@ -82,7 +82,7 @@ class swatch_control final : public control {
         tell_parent(BN_CLICKED);
     }
     bool press_key(std::uintptr_t key);
-    void describe(accessible& what, std::intptr_t part);
+    void describe(accessible& what, std::intptr_t part) override;
 
     std::vector<draw::colour> colours_;
     int chosen_ = -1;
@@ -142,9 +142,6 @@ std::intptr_t swatch_control::handle(std::uint32_t number, std::uintptr_t first,
         case WM_KEYDOWN:
             if (press_key(first)) return 0;
             break;
-        case WM_GETOBJECT:
-            if (first) describe(*reinterpret_cast<accessible*>(first), second);
-            break;
         default: break;
     }
     return control::handle(number, first, second);
@@ -165,6 +162,12 @@ class spectrum_control final : public control {
   protected:
     void paint(draw::painter& on) override;
     void changed() override { drawn_.reset(); }
+    void describe(accessible& what, std::intptr_t part) override {
+        if (part != OBJID_CLIENT) return;
+        what.role = accessible_role::slider;
+        what.name = chosen_.name();
+        what.value = {0, 359, chosen_.hue};
+    }
 
   private:
     void pick(double hue, double strength) {
@@ -228,14 +231,6 @@ std::intptr_t spectrum_control::handle(std::uint32_t number, std::uintptr_t firs
             return 0;
         case WM_KEYDOWN:
             if (press_key(first)) return 0;
-            break;
-        case WM_GETOBJECT:
-            if (first && second == OBJID_CLIENT) {
-                auto& what = *reinterpret_cast<accessible*>(first);
-                what.role = accessible_role::slider;
-                what.name = chosen_.name();
-                what.value = {0, 359, chosen_.hue};
-            }
             break;
         default: break;
     }

@@ -311,7 +311,6 @@ void dock_area::tell_sheets(std::uint32_t message) {
 
 std::intptr_t dock_area::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (home_ && is_about_sheets(number)) return SendMessageW(home_, number, first, second);
-    if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (const auto answer = answer_pointer(number, first, unpack(second))) return *answer;
     if (gone()) return 0;
     switch (number) {

@@ -98,6 +98,9 @@ std::intptr_t control::handle(std::uint32_t number, std::uintptr_t first, std::i
             if (!gone_) invalidate();
             return result;
         }
+        case WM_GETOBJECT:
+            if (accessible* const what = asked_by(first)) describe(*what, second);
+            return gone_ ? 0 : DefWindowProcW(window_, number, first, second);
         case WM_SIZE:
         case WM_ENABLE:
             changed();

@@ -36,6 +36,13 @@ class button_control final : public control {
 
   protected:
     void paint(draw::painter& on) override;
+    // By default screen readers take owner-drawn buttons for labels.
+    void describe(accessible& what, std::intptr_t part) override {
+        const bool is_button =
+            std::holds_alternative<flat_face>(face_) || std::holds_alternative<picture_button>(face_);
+        if (part == OBJID_CLIENT && is_button && what.role == accessible_role::unknown)
+            what.role = accessible_role::button;
+    }
 
   private:
     static constexpr std::uintptr_t frame_timer = 0xBF0D;
@@ -270,13 +277,6 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             paint_border();
             return result;
         }
-        case WM_GETOBJECT:
-            // By default screen readers take owner-drawn buttons for labels.
-            if (accessible* const what = second == OBJID_CLIENT ? asked_by(first) : nullptr;
-                what && what->role == accessible_role::unknown &&
-                (std::holds_alternative<flat_face>(face_) || std::holds_alternative<picture_button>(face_)))
-                what->role = accessible_role::button;
-            break;
         case WM_TIMER:
             if (first != frame_timer) break;
             next_frame();

@@ -233,7 +233,7 @@ void calendar_control::paint(draw::painter& on) {
 }
 
 // Each day is a part, one of 42 for each month, so that screen readers hear which one the user comes to.
-void calendar_control::describe(accessible& what, std::intptr_t part) const {
+void calendar_control::describe(accessible& what, std::intptr_t part) {
     const day last = anchor_ == chosen_.start ? chosen_.end : chosen_.start;
     const int number = std::clamp(months_between(month_, last), 0, shown() - 1);
     const auto cell = (last - first_cell(add_months(month_, number))).count();

@@ -442,21 +442,20 @@ std::intptr_t picker_control::handle(std::uint32_t number, std::uintptr_t first,
         case WM_DESTROY:
             if (const HWND open = std::exchange(calendar_, nullptr)) DestroyWindow(open);
             break;
-        case WM_GETOBJECT:
-            if (first && second == OBJID_CLIENT) {
-                auto& what = *reinterpret_cast<accessible*>(first);
-                if (what.role == accessible_role::unknown) what.role = accessible_role::drop_list;
-                what.text = refused_.empty() ? text() : refused_;
-                what.expandable = !is(DTS_UPDOWN);
-                what.expanded = calendar_;
-            }
-            break;
         default: break;
     }
     if (gone()) return 0;
     if (const auto result = answer_values(number, first, second)) return *result;
     if (const auto result = answer_input(number, first, second)) return *result;
     return gone() ? 0 : control::handle(number, first, second);
+}
+
+void picker_control::describe(accessible& what, std::intptr_t part) {
+    if (part != OBJID_CLIENT) return;
+    if (what.role == accessible_role::unknown) what.role = accessible_role::drop_list;
+    what.text = refused_.empty() ? text() : refused_;
+    what.expandable = !is(DTS_UPDOWN);
+    what.expanded = calendar_;
 }
 
 std::unique_ptr<control> make_date_picker(HWND window) { return std::make_unique<picker_control>(window); }

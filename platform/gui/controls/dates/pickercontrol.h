@@ -38,6 +38,7 @@ class picker_control final : public control,
 
   protected:
     void paint(draw::painter& on) override;
+    void describe(accessible& what, std::intptr_t part) override;
     void changed() override { read_mask(); }
 
   private:

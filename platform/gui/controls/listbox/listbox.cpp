@@ -216,9 +216,6 @@ std::intptr_t list_box_control::handle(std::uint32_t number, std::uintptr_t firs
             if (!gone()) tell(number == WM_SETFOCUS ? LBN_SETFOCUS : LBN_KILLFOCUS);
             return result;
         }
-        case WM_GETOBJECT:
-            if (first) describe(*reinterpret_cast<accessible*>(first), second);
-            break;
         default:
             if (answer_pointer(number, first, second)) return 0;
             if (gone()) return 0;

@@ -17,8 +17,6 @@
 
 namespace gui {
 
-struct accessible;
-
 class list_box_control : public control {
   public:
     explicit list_box_control(HWND window) : control(window) {}
@@ -96,7 +94,7 @@ class list_box_control : public control {
     void draw_by_parent(draw::painter& on, std::size_t row, const draw::rectangle& place, theme::state how,
                         std::uint32_t more_item_state) const;
     draw::text_options text_options() const;
-    void describe(accessible& what, std::intptr_t part);
+    void describe(accessible& what, std::intptr_t part) override;
 
     rows<row> rows_;
     int top_ = 0, across_ = 0;

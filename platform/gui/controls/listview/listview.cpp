@@ -377,12 +377,6 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
 
 std::intptr_t list_view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_DESTROY) forget_rows();
-    if (number == WM_TIMER && first == bars_timer) {
-        updates_ = false;
-        update_bars();
-        return 0;
-    }
-    if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (gone()) return 0;
     if (const auto result = answer_rows(number, first, second)) return *result;
     if (const auto result = answer_columns(number, first, second)) return *result;

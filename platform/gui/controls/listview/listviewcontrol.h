@@ -19,8 +19,6 @@
 
 namespace gui {
 
-struct accessible;
-
 class list_view_control final : public label_control {
   public:
     explicit list_view_control(HWND window) : label_control(window) {}
@@ -149,7 +147,7 @@ class list_view_control final : public label_control {
     void paint_picture(draw::painter& on, int at, const draw::rectangle& place, theme::state how) const;
     void paint_mark(draw::painter& on, int at, const draw::rectangle& place, theme::state how) const;
     draw::colour ink(theme::state how) const;
-    void describe(accessible& what, std::intptr_t part);
+    void describe(accessible& what, std::intptr_t part) override;
 
     // listviewinput.cpp
     std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,

@@ -328,7 +328,6 @@ std::intptr_t tree_view_control::handle(std::uint32_t number, std::uintptr_t fir
         chosen_ = 0;  // else the parent would be told of other selections
         remove(0);
     }
-    if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (gone()) return 0;
     if (const auto result = answer_items(number, first, second)) return *result;
     if (const auto result = answer_records(number, first, second)) return *result;
