@@ -34,7 +34,7 @@ void file_dialog::make_controls() {
     set_tip(up_, u"The folder above (Alt+Up)");
     for (std::size_t step = 0; step < std::size(path_); ++step) {
         path_[step] = add(u"button", BS_OWNERDRAW, u"", first_step + static_cast<int>(step));
-        button::draw_flat(path_[step]);
+        button::draw_as(path_[step], button::flat_face{});
     }
     new_folder_ = add_button(u"Create &Folder", new_folder);
     place_rows_ =

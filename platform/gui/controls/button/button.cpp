@@ -307,21 +307,15 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
     return control::handle(number, first, second);
 }
 
-void set_face(HWND window, face its_face) {
-    if (auto* const own = control_of<button_control>(window)) own->set_face(std::move(its_face));
-}
-
 }  // namespace
 
 std::unique_ptr<control> make_button(HWND window) { return std::make_unique<button_control>(window); }
 
 namespace button {
 
-void draw_flat(HWND window) { set_face(window, flat_face{}); }
-void draw_as(HWND window, const label& its_face) { set_face(window, its_face); }
-void draw_as(HWND window, const image& its_face) { set_face(window, its_face); }
-void draw_as(HWND window, const drawing& its_face) { set_face(window, its_face); }
-void draw_as(HWND window, const picture_button& its_face) { set_face(window, its_face); }
+void draw_as(HWND window, face its_face) {
+    if (auto* const own = control_of<button_control>(window)) own->set_face(std::move(its_face));
+}
 
 draw::size natural_size(HWND window) {
     const auto* const own = control_of<button_control>(window);
