@@ -17,13 +17,8 @@ namespace {
 
 constexpr int margin = 9, button = 16, least_tab = 110;
 
-draw::text_options title_options() {
-    draw::text_options options;
-    options.single = true;
-    options.down = draw::level::middle;
-    options.too_long = draw::shorten::end;
-    return options;
-}
+constexpr draw::text_options title_options{
+    .down = draw::level::middle, .single = true, .too_long = draw::shorten::end};
 
 draw::rectangle button_at_end(const draw::rectangle& row) {
     const int top = row.top + (row.height() - button) / 2;

@@ -493,10 +493,8 @@ void paint_frame(draw::painter& on, const memory_surface& shown, bool active) {
     const theme::state state = theme::when(!active, theme::state::inactive);
     theme::paint(on, theme::part::window_frame, state, (inner | bar).shrunk(-4));
     theme::paint(on, theme::part::caption, state, bar);
-    draw::text_options options;
-    options.down = draw::level::middle;
     on.write(bar.shrunk(6, 0), shown.what.title, *theme::caption_font(),
-             theme::text_colour(theme::part::caption, state), options);
+             theme::text_colour(theme::part::caption, state), {.down = draw::level::middle});
 }
 
 }  // namespace

@@ -302,9 +302,7 @@ bool picker_control::press_key(std::uintptr_t key) {
 
 void picker_control::paint(draw::painter& on) {
     const bool active = enabled();
-    draw::text_options options;
-    options.down = draw::level::middle;
-    options.single = true;
+    const draw::text_options options{.down = draw::level::middle, .single = true};
     draw::rectangle place = text_place();
     if (!refused_.empty()) {
         if (focused()) theme::paint(on, theme::part::focus, state::normal, place);

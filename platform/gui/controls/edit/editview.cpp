@@ -292,13 +292,13 @@ void edit_control::paint(draw::painter& on) {
     const int transparency = focused() ? 0 : its_look().text_transparency;
     const auto faded = on.fade(transparency);
     if (text_.empty() && composing_.empty() && !cue_.empty() && (cue_with_focus_ || !focused())) {
-        draw::text_options options;
-        options.single = true;
-        options.too_long = draw::shorten::end;
-        options.right_to_left = lines_.options().right_to_left;
-        if (options.right_to_left) options.across = draw::align::right;
+        const bool from_right = lines_.options().right_to_left;
         on.write(text_area(), cue_, font(),
-                 enabled() ? theme::colours().quiet_text : theme::colours().disabled_text, options);
+                 enabled() ? theme::colours().quiet_text : theme::colours().disabled_text,
+                 {.across = from_right ? draw::align::right : draw::align::left,
+                  .single = true,
+                  .too_long = draw::shorten::end,
+                  .right_to_left = from_right});
         return;
     }
     const draw::rectangle seen = on.clipped();
