@@ -42,6 +42,7 @@ class control {
 
     draw::rectangle area() const;
     std::uint32_t style() const;
+    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     const look& its_look() const;
     const draw::font& font() const;
     bool enabled() const;

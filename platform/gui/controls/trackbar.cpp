@@ -33,7 +33,6 @@ class track_control final : public control {
     }
 
   private:
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool upright() const { return is(TBS_VERT); }
     int thumb_size() const;
     // Places count along the groove, from the least position on.

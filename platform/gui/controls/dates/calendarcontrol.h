@@ -41,7 +41,6 @@ class calendar_control final : public control, public dropped_window {
     };
 
     // calendar.cpp
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     std::optional<std::intptr_t> answer_dates(std::uint32_t number, std::uintptr_t first,
                                               std::intptr_t second);
     std::optional<std::intptr_t> answer_settings(std::uint32_t number, std::uintptr_t first,

@@ -112,7 +112,6 @@ class tree_view_control final : public label_control {
 
     int pressed_ = 0;
     bool holds_ = false, by_right_ = false;
-    draw::point from_;
 };
 
 }  // namespace gui
