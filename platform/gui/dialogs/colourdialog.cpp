@@ -1,7 +1,6 @@
 // The dialog for a colour: usual ones, the user's own, and a field of all of them. Whatever is changed, the
 // other parts follow.
 #include <algorithm>
-#include <charconv>
 
 #include "draw/painter.h"
 #include "gui/controls/button/button.h"

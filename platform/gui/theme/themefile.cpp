@@ -1,7 +1,6 @@
 #include "gui/theme/themefile.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <mutex>
 
