@@ -525,9 +525,6 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (first == IDOK && !second) return go_on_by_enter(), 0;
             break;
         case BM_CLICK: press_cell(static_cast<std::int32_t>(first)); return 0;
-        case WM_GETOBJECT:
-            if (gui::accessible* const what = gui::asked_by(first)) describe(*what, second);
-            break;
         default:
             if (const auto answer = answer_pointer(number, second)) return *answer;
     }

@@ -21,10 +21,6 @@
 #include "itemeditor.h"
 #include "letterwindow.h"
 
-namespace gui {
-struct accessible;
-}
-
 namespace gridlet {
 
 class view_control : public gui::control,
@@ -148,7 +144,7 @@ class view_control : public gui::control,
     void set_item_text(const std::u16string& text, bool is_offered = true);
 
     // Defined in viewreader.cpp:
-    void describe(gui::accessible& what, std::intptr_t part);
+    void describe(gui::accessible& what, std::intptr_t part) override;
     void describe_cell(gui::accessible& what, std::int32_t row, const element_place& item);
     void press_cell(std::int32_t part);
 

@@ -7,6 +7,7 @@
 namespace gridlet {
 
 void view_control::describe(gui::accessible& what, std::intptr_t part) {
+    if (is_lost()) return;
     const std::vector<element_place> all = items();
     if (part != OBJID_CLIENT) {
         const auto cell = gui::accessible_cell::of(static_cast<int>(part), all.size());

@@ -2,6 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
 
 namespace draw {
 
@@ -12,6 +15,10 @@ struct colour {
     static constexpr colour of_number(std::uint32_t number) {
         return {static_cast<std::uint8_t>(number), static_cast<std::uint8_t>(number >> 8),
                 static_cast<std::uint8_t>(number >> 16)};
+    }
+    static constexpr colour of_rgb(std::uint32_t number) {  // 0xRRGGBB
+        return {static_cast<std::uint8_t>(number >> 16), static_cast<std::uint8_t>(number >> 8),
+                static_cast<std::uint8_t>(number)};
     }
     constexpr std::uint32_t number() const {
         return red | static_cast<std::uint32_t>(green) << 8 | static_cast<std::uint32_t>(blue) << 16;
@@ -43,5 +50,9 @@ constexpr colour mix(const colour& first, const colour& second, int share) {
     return {part(first.red, second.red), part(first.green, second.green), part(first.blue, second.blue),
             part(first.alpha, second.alpha)};
 }
+
+// Colours as files and people write them: "#26272B".
+std::optional<colour> read_colour(std::string_view text);
+std::string write_colour(colour shown);
 
 }  // namespace draw

@@ -3,8 +3,7 @@
 // A window describes itself in answer to WM_GETOBJECT. The first parameter points to an `accessible` that it
 // fills in; the second is OBJID_CLIENT for the window itself, or the number, from 1, of one of its parts,
 // such as a row. Each procedure writes what it knows and passes the message on, the program's own one first;
-// DefWindowProcW adds what is still missing. A control with parts answers the message in its `handle` and
-// calls the default for the rest.
+// DefWindowProcW adds what is still missing. A control usually does so in `control::describe`.
 //
 // The connection to screen readers is a shared library of its own, `access`, which is opened when the desktop
 // says that a reader is in use. It asks through `accessible_windows` and is told through `reader`.

@@ -13,6 +13,8 @@
 
 namespace gui {
 
+struct accessible;
+
 class control {
   public:
     explicit control(HWND window) : window_(window) {}
@@ -33,11 +35,14 @@ class control {
     virtual void paint(draw::painter& target);
     // Called after a change of look, style, size or enabling, before the window is painted anew.
     virtual void changed() {}
+    // Tells screen readers about the control, for OBJID_CLIENT, or about one of its parts (accessible.h).
+    virtual void describe(accessible&, std::intptr_t) {}
     // The input method's unfinished text, shown at the caret but not typed yet; empty: it has ended.
     virtual void composing(std::u16string_view) {}
 
     draw::rectangle area() const;
     std::uint32_t style() const;
+    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     const look& its_look() const;
     const draw::font& font() const;
     bool enabled() const;

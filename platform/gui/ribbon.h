@@ -46,6 +46,7 @@ enum class kind : std::int8_t {
 };
 inline constexpr int kinds = 10;
 std::u16string_view name_of(kind which);  // "largebutton"
+constexpr bool is_field(kind which) { return which == kind::combo_box || which == kind::spin; }
 
 // The data of one item; each kind uses a part of it. Items are copied into a bar and out of it.
 struct item {

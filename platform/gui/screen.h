@@ -56,7 +56,6 @@ class surface {
     virtual void stack_behind(HWND other) = 0;  // HWND_TOP, HWND_BOTTOM or a window
     virtual void title(std::u16string_view text) = 0;
     virtual void icon(std::shared_ptr<const draw::picture>) = 0;  // null: none
-    virtual void owner(HWND window) = 0;
     virtual void modal(bool is_modal) = 0;
     virtual void topmost(bool is_topmost) = 0;
     virtual void least_size(draw::size inner) = 0;

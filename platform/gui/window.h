@@ -87,7 +87,6 @@ std::uint32_t GetDoubleClickTime();
 
 // Painting.
 bool InvalidateRect(HWND window, const RECT* area, bool erase);
-bool ValidateRect(HWND window, const RECT* area);
 bool UpdateWindow(HWND window);  // paints now what is invalid
 
 // Scroll bars that belong to a window. A scroll bar that is a control takes SB_CTL.

@@ -158,11 +158,7 @@ class document {
         if (name == "tip") with.tip = text == "rectangle" ? pen_tip::rectangular : pen_tip::round;
         if (name == "antiAliased") with.smooth = yes;
         if (name == "ignorePressure") with.ignores_pressure = yes;
-        std::uint32_t colour = 0;
-        if (name == "color" && text.size() == 7 && text[0] == '#' &&
-            std::from_chars(text.data() + 1, text.data() + 7, colour, 16).ptr == text.data() + 7)
-            with.colour = {static_cast<std::uint8_t>(colour >> 16), static_cast<std::uint8_t>(colour >> 8),
-                           static_cast<std::uint8_t>(colour)};
+        if (name == "color") with.colour = draw::read_colour(text).value_or(with.colour);
     }
 
     void begin_trace() {

@@ -43,10 +43,7 @@ void write_brush(std::string& to, const pen& with, std::size_t number) {
     for (const auto& [name, side] : {std::pair("width", with.width), std::pair("height", with.height)})
         print(to, "<brushProperty name=\"%s\" value=\"%d.%03d\" units=\"cm\"/>\n", name, side / 1000,
               side % 1000);
-    std::array<char, 16> text;
-    std::snprintf(text.data(), text.size(), "#%02X%02X%02X", with.colour.red, with.colour.green,
-                  with.colour.blue);
-    write("color", text.data());
+    write("color", draw::write_colour(with.colour).c_str());
     write("transparency", std::to_string(with.transparency).c_str());
     write("tip", with.tip == pen_tip::round ? "ellipse" : "rectangle");
     if (!with.smooth) write("antiAliased", "0");

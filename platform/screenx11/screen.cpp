@@ -54,9 +54,6 @@ class x11_surface final : public gui::surface {
     void icon(std::shared_ptr<const draw::picture> picture) override {
         post_late([picture = std::move(picture)](toplevel& window) { window.icon(picture.get()); });
     }
-    void owner(HWND other) override {
-        post([=](toplevel& window) { window.owner(other); });
-    }
     void modal(bool is_modal) override {
         post([=](toplevel& window) { window.modal(is_modal); });
     }

@@ -7,8 +7,6 @@ namespace win {
 
 // Prefers a class of the module itself to one for all modules.
 window_class* desk::find_class(const char16_t* name, HINSTANCE instance) {
-    if (upper_layer && !std::exchange(has_layer_classes, true))
-        for (const WNDCLASSEXW& info : upper_layer->classes()) add_class(info, add_atom(info.lpszClassName));
     const ATOM atom = find_atom(name);
     window_class* global = nullptr;
     for (const auto& entry : classes) {

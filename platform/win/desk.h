@@ -51,7 +51,6 @@ struct window {
 struct desk {
     std::mutex lock;
     std::vector<std::unique_ptr<window_class>> classes;
-    bool has_layer_classes = false;
     window desktop, message_only;  // the roots of the windows that are not children
 
     // Call these with the lock held. find returns null and sets the last error when there is no such window.

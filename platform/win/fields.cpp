@@ -120,3 +120,9 @@ int GetWindowTextW(HWND window, char16_t* buffer, int capacity) {
 int GetWindowTextLengthW(HWND window) {
     return static_cast<int>(SendMessageW(window, WM_GETTEXTLENGTH, 0, 0));
 }
+
+std::u16string win::text_of(HWND window) {
+    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
+    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
+    return text;
+}

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 
 #include "win/message.h"
 #include "win/window.h"
@@ -32,9 +31,6 @@ inline constexpr std::uint32_t first_layer_message = 0xBF00, layer_message_count
 
 class window_layer {
   public:
-    // The window classes that exist from the beginning.
-    virtual std::span<const WNDCLASSEXW> classes() = 0;
-
     // The steps of a window's life. `begin` may put numbers in place of CW_USEDEFAULT. Windows that only get
     // messages have no part, and the layer is not told about them.
     virtual std::unique_ptr<window_part> begin(CREATESTRUCTW& request) = 0;

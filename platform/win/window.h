@@ -6,6 +6,8 @@
 // without messages.
 #pragma once
 
+#include <string>
+
 #include "win/types.h"
 
 using WNDPROC = LRESULT (*)(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
@@ -113,6 +115,8 @@ int GetWindowTextW(HWND window, char16_t* buffer, int capacity);
 int GetWindowTextLengthW(HWND window);
 
 namespace win {
+
+std::u16string text_of(HWND window);  // by the two calls above
 
 // Marks a window as needing an update, or as updated. While it is marked, its thread gets WM_PAINT for it.
 bool set_update_pending(HWND window, bool pending);

@@ -6,7 +6,7 @@
 
 namespace rich_text {
 
-void rich_control::describe(gui::accessible& what, std::intptr_t part) const {
+void rich_control::describe(gui::accessible& what, std::intptr_t part) {
     const story& in = edited_story();
     if (part == OBJID_CLIENT) {
         what.role = gui::accessible_role::document;

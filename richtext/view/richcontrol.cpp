@@ -251,8 +251,6 @@ std::intptr_t rich_control::take_message(std::uint32_t number, std::uintptr_t fi
             take_focus(number == WM_SETFOCUS);
         return result;
     }
-    if (gui::accessible* const what = number == WM_GETOBJECT ? gui::asked_by(first) : nullptr)
-        describe(*what, second);
     if (const auto result = answer_text(number, first, second)) return *result;
     if (const auto result = answer_message(number, first, second)) return *result;
     if (gone()) return 0;

@@ -29,10 +29,6 @@
 #include "settings.h"
 #include "shown.h"
 
-namespace gui {
-struct accessible;
-}
-
 namespace rich_text {
 
 // The left and right edge of the text, in pixels from the control's left edge.
@@ -257,7 +253,7 @@ class rich_control : public gui::text_control<place> {
     draw::rectangle area_of_field(const found_field& which) const;  // fieldplaces.cpp
 
     // reading.cpp
-    void describe(gui::accessible& what, std::intptr_t part) const;
+    void describe(gui::accessible& what, std::intptr_t part) override;
 
     bool is_in_gridlet_;
     document document_;

@@ -41,7 +41,7 @@ class tool_bar final : public gui::control {
     void point_at(const tool* now);
     void press(const tool& pressed);
     void paint_tool(draw::painter& on, const rich_control& text, const placed_tool& each);
-    void describe(gui::accessible& what, std::intptr_t part) const;
+    void describe(gui::accessible& what, std::intptr_t part) override;
 
     std::map<const tool*, std::shared_ptr<const draw::picture>> pictures_;
     const tool* hot_ = nullptr;
@@ -125,15 +125,12 @@ std::intptr_t tool_bar::handle(std::uint32_t number, std::uintptr_t first, std::
         case BM_CLICK:  // sent by screen readers
             if (first > 0 && first <= all_tools().size()) press(all_tools()[first - 1]);
             return 0;
-        case WM_GETOBJECT:
-            if (gui::accessible* const what = gui::asked_by(first)) describe(*what, second);
-            break;
         default: break;
     }
     return control::handle(number, first, second);
 }
 
-void tool_bar::describe(gui::accessible& what, std::intptr_t part) const {
+void tool_bar::describe(gui::accessible& what, std::intptr_t part) {
     if (part == OBJID_CLIENT) {
         what.role = gui::accessible_role::tool_bar;
         what.parts = static_cast<int>(all_tools().size());

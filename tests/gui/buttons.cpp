@@ -211,7 +211,7 @@ void fill_page(form& form) {
     form.add(u"button", WS_DISABLED, u"Disabled", place(90, 24));
     SetFocus(form.add(u"button", 0, u"Focus", place(90, 24)));
     SendMessageW(form.add(u"button", 0, u"Pressed", place(90, 24)), BM_SETSTATE, 1, 0);
-    button::draw_flat(form.add(u"button", BS_OWNERDRAW, u"Flat", place(90, 24)));
+    button::draw_as(form.add(u"button", BS_OWNERDRAW, u"Flat", place(90, 24)), button::flat_face{});
     form.add(u"button", button::BS_MULTILINE, u"Text of two lines", place(90, 40));
 
     x = 120, y = 10;

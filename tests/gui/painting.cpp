@@ -102,10 +102,6 @@ TEST_F(Painting, OnlyWhatHasChangedIsPainted) {
     SendMessageW(two, WM_SETREDRAW, true, 0);
     UpdateWindow(two);
     EXPECT_EQ(log.take(), "two:WM_SETREDRAW form:WM_ERASEBKGND form:WM_PAINT two:WM_ERASEBKGND two:WM_PAINT");
-    InvalidateRect(two, nullptr, true);
-    ValidateRect(two, nullptr);
-    user.wait();
-    EXPECT_EQ(log.take(), "");
 }
 
 TEST_F(Painting, HappensOnlyInAPass) {

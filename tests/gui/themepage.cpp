@@ -42,13 +42,12 @@ constexpr row rows[]{
 bool holds_text(part what) {
     using enum part;
     for (const part without :
-         {check_mark,      radio_mark,   drop_button, spin_up,       spin_down,        scroll_thumb,
-          scroll_up,       scroll_down,  scroll_left, scroll_right,  sorted_up,        sorted_down,
-          tree_closed,     tree_open,    tree_line,   slider_groove, slider_range,     slider_thumb,
-          slider_tick,     menu_check,   menu_radio,  menu_arrow,    menu_separator,   tool_drop_button,
-          tool_separator,  tool_grip,    size_grip,   caption_close, caption_minimise, caption_maximise,
-          caption_restore, caption_help, caption_pin, arrow_up,      arrow_down,       arrow_left,
-          arrow_right,     cross})
+         {check_mark,  radio_mark,    drop_button,      spin_up,          spin_down,       scroll_thumb,
+          scroll_up,   scroll_down,   scroll_left,      scroll_right,     sorted_up,       sorted_down,
+          tree_closed, tree_open,     tree_line,        slider_groove,    slider_range,    slider_thumb,
+          slider_tick, menu_check,    menu_arrow,       menu_separator,   tool_separator,  tool_grip,
+          size_grip,   caption_close, caption_minimise, caption_maximise, caption_restore, arrow_up,
+          arrow_down,  arrow_left,    arrow_right})
         if (what == without) return false;
     return true;
 }

@@ -8,6 +8,19 @@
 
 namespace gui {
 
+// The number of an item. Its control finds it in `all`, and keeps it right while scripts add or remove items.
+class followed {
+  public:
+    followed(std::vector<int*>& all, int number) : all_(all), number_(number) { all_.push_back(&number_); }
+    ~followed() { std::erase(all_, &number_); }
+    followed(const followed&) = delete;
+    operator int() const { return number_; }
+
+  private:
+    std::vector<int*>& all_;
+    int number_;
+};
+
 class label_control : public control {
   public:
     // Sets the picture drawn over those of items with this overlay number, which counts from 1.
@@ -41,14 +54,21 @@ class label_control : public control {
     void edit_after_click();
     bool has_waited(std::uintptr_t timer);  // whether no second click came; stops the timer
 
+    // Whether the place is so far from that of the press that the pointer drags what was pressed.
+    bool is_far(draw::point place) const {
+        const draw::point way = place - from_;
+        return std::abs(way.x) > drag_distance || std::abs(way.y) > drag_distance;
+    }
     // An edit stays over its item: call `place_edit` when the item may have moved.
     HWND open_edit() const;  // of a label; null: none
     virtual draw::rectangle edited_label() = 0;
     draw::rectangle room_to_edit(draw::rectangle label, std::u16string_view text) const;
     void place_edit();
 
+    static constexpr int drag_distance = 4;
     std::uint32_t style_;
-    int held_ = 0;  // see `hold`
+    draw::point from_;  // where a button was pressed
+    int held_ = 0;      // see `hold`
     bool edits_next_ = false;
     int edited_ = -1;  // the item whose label is edited
 

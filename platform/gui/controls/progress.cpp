@@ -17,6 +17,11 @@ class progress_control final : public control {
 
   protected:
     void paint(draw::painter& on) override;
+    void describe(accessible& what, std::intptr_t part) override {
+        if (part != OBJID_CLIENT) return;
+        if (what.role == accessible_role::unknown) what.role = accessible_role::progress_bar;
+        what.value = {double(least_), double(most_), double(position_)};
+    }
 
   private:
     // Answers the previous position.
@@ -94,13 +99,6 @@ std::intptr_t progress_control::handle(std::uint32_t number, std::uintptr_t firs
         case PBM_STEPIT: return step();
         case PBM_GETPOS: return position_;
         case WM_ERASEBKGND: return 1;  // what lies behind the bar shows at its round corners
-        case WM_GETOBJECT:
-            if (first && second == OBJID_CLIENT) {
-                auto& what = *reinterpret_cast<accessible*>(first);
-                if (what.role == accessible_role::unknown) what.role = accessible_role::progress_bar;
-                what.value = {double(least_), double(most_), double(position_)};
-            }
-            break;
         default: break;
     }
     return control::handle(number, first, second);

@@ -31,6 +31,11 @@ class status_control final : public control {
 
   protected:
     void paint(draw::painter& on) override;
+    void describe(accessible& what, std::intptr_t part) override {
+        if (part != OBJID_CLIENT) return;
+        what.role = accessible_role::status_bar;
+        what.name = kept_text(window());
+    }
 
   private:
     // Returns the corner where the user can resize the window; empty when there is none.
@@ -107,12 +112,6 @@ std::intptr_t status_control::handle(std::uint32_t number, std::uintptr_t first,
         case WM_NCLBUTTONDOWN:
             if (first != HTBOTTOMRIGHT) break;
             return SendMessageW(GetParent(window()), number, first, second);
-        case WM_GETOBJECT:
-            if (accessible* const what = second == OBJID_CLIENT ? asked_by(first) : nullptr) {
-                what->role = accessible_role::status_bar;
-                what->name = kept_text(window());
-            }
-            break;
         default: break;
     }
     return control::handle(number, first, second);

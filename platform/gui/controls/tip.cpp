@@ -72,16 +72,10 @@ class tip_control final : public control {
     void paint(draw::painter& on) override {
         theme::paint(on, theme::part::tip, theme::state::normal, area());
         on.write(area().shrunk(margin_across, margin_down), kept_text(window()), font(),
-                 theme::text_colour(theme::part::tip), options());
+                 theme::text_colour(theme::part::tip), {.wrap = true});
     }
 
   private:
-    static draw::text_options options() {
-        draw::text_options options;
-        options.wrap = true;
-        return options;
-    }
-
     void show_at_pointer() {
         POINT pointer{};
         GetCursorPos(&pointer);
@@ -92,7 +86,7 @@ class tip_control final : public control {
     // Shows the tip below a place, or above it where the monitor ends.
     void show(draw::point at, int below, int above) {
         SetWindowTextW(window(), text_.c_str());
-        const draw::size needed = draw::measure(font(), text_, options(), widest);
+        const draw::size needed = draw::measure(font(), text_, {.wrap = true}, widest);
         const int width = needed.width + 2 * margin_across, height = needed.height + 2 * margin_down;
         const draw::rectangle room = room_on_screen(at);
         const int left = std::clamp(at.x, room.left, std::max(room.left, room.right - width));

@@ -26,9 +26,13 @@ class track_control final : public control {
 
   protected:
     void paint(draw::painter& on) override;
+    void describe(accessible& what, std::intptr_t part) override {
+        if (part != OBJID_CLIENT) return;
+        if (what.role == accessible_role::unknown) what.role = accessible_role::slider;
+        what.value = {double(least_), double(most_), double(position_)};
+    }
 
   private:
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool upright() const { return is(TBS_VERT); }
     int thumb_size() const;
     // Places count along the groove, from the least position on.
@@ -300,11 +304,6 @@ std::optional<std::intptr_t> track_control::answer_input(std::uint32_t number, s
 }
 
 std::intptr_t track_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
-    if (number == WM_GETOBJECT && first && second == OBJID_CLIENT) {
-        auto& what = *reinterpret_cast<accessible*>(first);
-        if (what.role == accessible_role::unknown) what.role = accessible_role::slider;
-        what.value = {double(least_), double(most_), double(position_)};
-    }
     if (const auto result = answer_numbers(number, first, second)) return *result;
     if (const auto result = answer_input(number, first, second)) return *result;
     return gone() ? 0 : control::handle(number, first, second);

@@ -1,7 +1,6 @@
 // The dialog for a colour: usual ones, the user's own, and a field of all of them. Whatever is changed, the
 // other parts follow.
 #include <algorithm>
-#include <charconv>
 
 #include "draw/painter.h"
 #include "gui/controls/button/button.h"
@@ -134,11 +133,7 @@ void colour_dialog::choose(draw::colour ink, int from) {
     }
     if (from != usual_list) swatches::choose(usual_, from ? -1 : swatches::chosen(usual_));
     if (from == usual_list) swatches::choose(own_rows_, -1);
-    if (from != hex_field) {
-        char text[8];
-        std::snprintf(text, sizeof text, "#%02X%02X%02X", ink.red, ink.green, ink.blue);
-        SetWindowTextW(hex_, win::from_utf8(text).c_str());
-    }
+    if (from != hex_field) SetWindowTextW(hex_, win::from_utf8(draw::write_colour(ink)).c_str());
     filling_ = false;
     const draw::rectangle place = sample();
     const RECT changed{place.left, place.top, place.right, place.bottom};
@@ -146,14 +141,9 @@ void colour_dialog::choose(draw::colour ink, int from) {
 }
 
 void colour_dialog::read_hex() {
-    std::string text = win::to_utf8(text_of(hex_));
-    if (text.starts_with('#')) text.erase(0, 1);
-    std::uint32_t value = 0;
-    const auto [end, failure] = std::from_chars(text.data(), text.data() + text.size(), value, 16);
-    if (failure != std::errc() || text.size() != 6 || end != text.data() + text.size()) return;
-    choose({static_cast<std::uint8_t>(value >> 16), static_cast<std::uint8_t>(value >> 8),
-            static_cast<std::uint8_t>(value)},
-           hex_field);
+    std::string text = win::to_utf8(win::text_of(hex_));
+    if (!text.starts_with('#')) text.insert(0, 1, '#');
+    if (const auto read = draw::read_colour(text)) choose(*read, hex_field);
 }
 
 void colour_dialog::told(int id, int code) {

@@ -39,7 +39,6 @@ std::u16string tone::name() const {
     constexpr std::pair<double, std::string_view> hues[]{{15, "red"},     {42, "orange"}, {70, "yellow"},
                                                          {165, "green"},  {200, "cyan"},  {255, "blue"},
                                                          {290, "violet"}, {345, "pink"},  {361, "red"}};
-    const draw::colour shown = ink();
     std::string text;
     if (strength < 0.08) {
         text = light > 0.98 ? "white" : light < 0.02 ? "black" : "grey";
@@ -47,9 +46,7 @@ std::u16string tone::name() const {
         text = light < 0.7 ? "dark " : strength < 0.5 ? "light " : "";
         text += std::ranges::find_if(hues, [this](const auto& each) { return hue < each.first; })->second;
     }
-    char number[16];
-    std::snprintf(number, sizeof number, ", #%02X%02X%02X", shown.red, shown.green, shown.blue);
-    return win::from_utf8(text + number);
+    return win::from_utf8(text + ", " + draw::write_colour(ink()));
 }
 
 namespace {
@@ -85,7 +82,7 @@ class swatch_control final : public control {
         tell_parent(BN_CLICKED);
     }
     bool press_key(std::uintptr_t key);
-    void describe(accessible& what, std::intptr_t part);
+    void describe(accessible& what, std::intptr_t part) override;
 
     std::vector<draw::colour> colours_;
     int chosen_ = -1;
@@ -145,9 +142,6 @@ std::intptr_t swatch_control::handle(std::uint32_t number, std::uintptr_t first,
         case WM_KEYDOWN:
             if (press_key(first)) return 0;
             break;
-        case WM_GETOBJECT:
-            if (first) describe(*reinterpret_cast<accessible*>(first), second);
-            break;
         default: break;
     }
     return control::handle(number, first, second);
@@ -168,6 +162,12 @@ class spectrum_control final : public control {
   protected:
     void paint(draw::painter& on) override;
     void changed() override { drawn_.reset(); }
+    void describe(accessible& what, std::intptr_t part) override {
+        if (part != OBJID_CLIENT) return;
+        what.role = accessible_role::slider;
+        what.name = chosen_.name();
+        what.value = {0, 359, chosen_.hue};
+    }
 
   private:
     void pick(double hue, double strength) {
@@ -231,14 +231,6 @@ std::intptr_t spectrum_control::handle(std::uint32_t number, std::uintptr_t firs
             return 0;
         case WM_KEYDOWN:
             if (press_key(first)) return 0;
-            break;
-        case WM_GETOBJECT:
-            if (first && second == OBJID_CLIENT) {
-                auto& what = *reinterpret_cast<accessible*>(first);
-                what.role = accessible_role::slider;
-                what.name = chosen_.name();
-                what.value = {0, 359, chosen_.hue};
-            }
             break;
         default: break;
     }

@@ -188,17 +188,10 @@ void dialog::place_buttons(std::initializer_list<HWND> from_right) const {
     int right = room.right;
     for (const HWND each : from_right) {
         if (!(style_of(each).style & WS_VISIBLE)) continue;
-        const int width = std::max(least_button, theme::usual_font()->width(text_of(each)) + 28);
+        const int width = std::max(least_button, theme::usual_font()->width(win::text_of(each)) + 28);
         place(each, {right - width, room.bottom - button_height, right, room.bottom});
         right -= width + gap;
     }
-}
-
-std::u16string dialog::text_of(HWND control) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(control)) + 1, 0);
-    text.resize(
-        static_cast<std::size_t>(GetWindowTextW(control, text.data(), static_cast<int>(text.size()))));
-    return text;
 }
 
 void dialog::fill(HWND drop_down, std::span<const std::u16string> texts, std::size_t chosen) {
@@ -316,7 +309,7 @@ bool dialog::press_letter(char16_t letter) {
     for (std::size_t at = 0; at < parts_.size(); ++at) {
         const HWND each = parts_[at].window;
         if (!button::is_button(each) || !IsWindowVisible(each) || !IsWindowEnabled(each)) continue;
-        if (marked_letter(text_of(each)) != letter) continue;
+        if (marked_letter(win::text_of(each)) != letter) continue;
         if (!(style_of(each).style & WS_TABSTOP)) {
             move_focus(each, false);
         } else {

@@ -177,7 +177,7 @@ bool file_dialog::refuse(std::u16string text) {
 }
 
 void file_dialog::accept() {
-    const std::u16string typed = text_of(name_);
+    const std::u16string typed = win::text_of(name_);
     const std::vector<const folder_entry*> rows = chosen_rows();
     refuse(u"");
     if (typed_ && !typed.empty()) return accept_typed(typed);

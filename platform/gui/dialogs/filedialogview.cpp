@@ -34,7 +34,7 @@ void file_dialog::make_controls() {
     set_tip(up_, u"The folder above (Alt+Up)");
     for (std::size_t step = 0; step < std::size(path_); ++step) {
         path_[step] = add(u"button", BS_OWNERDRAW, u"", first_step + static_cast<int>(step));
-        button::draw_flat(path_[step]);
+        button::draw_as(path_[step], button::flat_face{});
     }
     new_folder_ = add_button(u"Create &Folder", new_folder);
     place_rows_ =
@@ -94,7 +94,7 @@ void file_dialog::mark_place() {
 void file_dialog::arrange(draw::size room) {
     const int right = room.width - margin, left = margin + places_width + gap;
     int top = margin;
-    const int new_width = theme::usual_font()->width(text_of(new_folder_)) + 24;
+    const int new_width = theme::usual_font()->width(win::text_of(new_folder_)) + 24;
     const int path_right = is(file_question::kind::open) ? right : right - new_width - gap;
     place(up_, {margin, top, margin + button_height, top + button_height});
     place(new_folder_, {right - new_width, top, right, top + button_height});
@@ -106,7 +106,7 @@ void file_dialog::arrange(draw::size room) {
     bottom -= 16 + gap / 2;
     const int filter_width = question_.filters.empty() ? 0 : 190;
     place(filter_, {right - filter_width, bottom - row_height, right, bottom + 200});
-    const int label_width = std::max(44, theme::usual_font()->width(text_of(name_label_)) + 4);
+    const int label_width = std::max(44, theme::usual_font()->width(win::text_of(name_label_)) + 4);
     place(name_label_, {left, bottom - row_height + 5, left + label_width, bottom});
     place(name_, {left + label_width + gap / 2, bottom - row_height,
                   right - filter_width - (filter_width ? gap : 0), bottom});

@@ -54,7 +54,8 @@ class logon_dialog final : public dialog {
     }
     void told(int id, int code) override {
         if (id == IDOK && !code)
-            answer = {profiles_[static_cast<std::size_t>(chosen_in(profile_))].title, text_of(password_)};
+            answer = {profiles_[static_cast<std::size_t>(chosen_in(profile_))].title,
+                      win::text_of(password_)};
         dialog::told(id, code);
     }
 

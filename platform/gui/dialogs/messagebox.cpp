@@ -84,9 +84,7 @@ class message_box final : public dialog {
     static places place_for(std::u16string_view text, std::uint32_t style) {
         constexpr int widest = 480, least = 200;
         const int highest = GetSystemMetrics(SM_CYSCREEN) * 6 / 10;
-        draw::text_options options;
-        options.wrap = true;
-        draw::size room = draw::measure(*theme::usual_font(), text, options, widest);
+        draw::size room = draw::measure(*theme::usual_font(), text, {.wrap = true}, widest);
         const bool scrolls = room.height > highest;
         if (scrolls) room = {widest + GetSystemMetrics(SM_CXVSCROLL) + margin, highest};
         const draw::size sign = sign_of(style).empty() ? draw::size{} : sign_size;

@@ -142,7 +142,7 @@ const recipient* people_dialog::person() const {
 
 std::optional<recipient> people_dialog::meant() const {
     if (person()) return *person();
-    const std::u16string address(shr::trimmed(text_of(sought_)));
+    const std::u16string address(shr::trimmed(win::text_of(sought_)));
     return address.find(u'@') == address.npos
                ? std::nullopt
                : std::optional(recipient{recipient_class::to, address, address});
@@ -157,7 +157,7 @@ void people_dialog::show_people() {
     fitting_.clear();
     std::ranges::copy_if(
         all_, std::back_inserter(fitting_),
-        [text = text_of(sought_)](const recipient& each) { return shr::mail::fits(each, text); });
+        [text = win::text_of(sought_)](const recipient& each) { return shr::mail::fits(each, text); });
     SendMessageW(people_, LVM_DELETEALLITEMS, 0, 0);
     int row = 0;
     for (const recipient& each : fitting_)
@@ -246,7 +246,7 @@ std::intptr_t people_dialog::notified(const NMHDR& header) {
 // Down leads from the search field to the list. Return adds the chosen person to the recipients.
 bool people_dialog::press_key(HWND control, std::uintptr_t key) {
     if (control == sought_ && key == VK_DOWN) return SetFocus(people_), true;
-    const bool is_chosen = control == people_ || (control == sought_ && !text_of(sought_).empty());
+    const bool is_chosen = control == people_ || (control == sought_ && !win::text_of(sought_).empty());
     if (key != VK_RETURN || !is_chosen || why_ != purpose::choose_recipients) return false;
     if (!meant()) return true;
     add_as(recipient_class::to);

@@ -49,8 +49,8 @@ class person_dialog final : public dialog {
 
   private:
     bool save() {
-        who.name = shr::trimmed(text_of(name_));
-        who.address = shr::trimmed(text_of(address_));
+        who.name = shr::trimmed(win::text_of(name_));
+        who.address = shr::trimmed(win::text_of(address_));
         if (who.name.empty()) who.name = who.address;
         const bool is_address = who.address.find(u'@') != who.address.npos;
         if (is_address && shown_.book.save(who, former_address_)) return true;

@@ -127,7 +127,7 @@ printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
 void printer_dialog::arrange(draw::size room) {
     constexpr int least_label = 84, number = 50, box = 20;
     const auto width_of = [](HWND control) {
-        std::u16string text = text_of(control);
+        std::u16string text = win::text_of(control);
         std::erase(text, u'&');
         return theme::usual_font()->width(text);
     };
@@ -148,7 +148,7 @@ void printer_dialog::arrange(draw::size room) {
     line(direction_label_, direction_, 140, list_height);
     place(colours_, {left + 160, top, right, top + row_height});
     next();
-    const int all = std::max(50, width_of(all_) + box), to = text_of(to_label_).empty() ? 0 : 18;
+    const int all = std::max(50, width_of(all_) + box), to = win::text_of(to_label_).empty() ? 0 : 18;
     line(pages_label_, all_, all);
     int x = left + all + 10;
     for (const auto& [control, width] : {std::pair{some_, std::max(56, width_of(some_) + box)},
@@ -242,7 +242,7 @@ void printer_dialog::go_on(int what) {
 }
 
 int printer_dialog::number_in(HWND field, int otherwise, int most) {
-    const std::string text = win::to_utf8(text_of(field));
+    const std::string text = win::to_utf8(win::text_of(field));
     int number = 0;
     const auto [end, failure] = std::from_chars(text.data(), text.data() + text.size(), number);
     return failure == std::errc() && number > 0 ? std::min(number, most) : otherwise;

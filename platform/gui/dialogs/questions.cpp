@@ -44,7 +44,7 @@ class question final : public dialog {
     }
 
     void told(int id, int code) override {
-        if (id == IDOK && field_) text = text_of(field_);
+        if (id == IDOK && field_) text = win::text_of(field_);
         if (id != IDOK || !field_ || !text.empty()) dialog::told(id, code);
     }
 

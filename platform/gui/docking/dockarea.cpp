@@ -100,7 +100,7 @@ void dock_area::repaint_all_titles() {
 
 void dock_area::retitled(HWND sheet) {
     const HWND page = page_of(sheet);
-    SetWindowTextW(page, gui::title_of(sheet).c_str());
+    SetWindowTextW(page, win::text_of(sheet).c_str());
     if (dock_area* const area = area_with(page)) {
         area->repaint_titles();
         area->name_window();
@@ -111,8 +111,8 @@ void dock_area::retitled(HWND sheet) {
 void dock_area::name_window() {
     if (!home_) return;
     const HWND sheet = first_sheet();
-    const std::u16string name = sheet ? gui::title_of(sheet) : std::u16string();
-    if (gui::title_of(window()) != name) SetWindowTextW(window(), name.c_str());
+    const std::u16string name = sheet ? win::text_of(sheet) : std::u16string();
+    if (win::text_of(window()) != name) SetWindowTextW(window(), name.c_str());
 }
 
 // The page of a sheet goes later, since it is still around the sheet.
@@ -311,7 +311,6 @@ void dock_area::tell_sheets(std::uint32_t message) {
 
 std::intptr_t dock_area::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (home_ && is_about_sheets(number)) return SendMessageW(home_, number, first, second);
-    if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (const auto answer = answer_pointer(number, first, unpack(second))) return *answer;
     if (gone()) return 0;
     switch (number) {

@@ -12,8 +12,6 @@
 
 namespace gui {
 
-struct accessible;
-
 class dock_page final : public control {
   public:
     using control::control;
@@ -114,8 +112,7 @@ class dock_area final : public sheet_holder {
                    const draw::rectangle& area);
     bool is_active(const docking::node& group) const;
     theme::state hot_state(const spot& what) const;
-    std::u16string title_of(const docking::place& what) const;
-    void describe(accessible& what, std::intptr_t part);
+    void describe(accessible& what, std::intptr_t part) override;
 
     // dockpointer.cpp
     std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::uintptr_t first, draw::point at);

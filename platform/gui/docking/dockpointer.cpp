@@ -85,7 +85,7 @@ void dock_area::point_at(draw::point at) {
     repaint_titles();
     const bool has_tip = now.what == part::tab;
     offer_tip(window(), has_tip ? layout_of(*now.group).each_tab[now.tab] : draw::rectangle{},
-              has_tip ? title_of(now.group->places[now.tab]) : std::u16string());
+              has_tip ? win::text_of(now.group->places[now.tab].page) : std::u16string());
 }
 
 void dock_area::press(draw::point at) {

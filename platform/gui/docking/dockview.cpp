@@ -17,13 +17,8 @@ namespace {
 
 constexpr int margin = 9, button = 16, least_tab = 110;
 
-draw::text_options title_options() {
-    draw::text_options options;
-    options.single = true;
-    options.down = draw::level::middle;
-    options.too_long = draw::shorten::end;
-    return options;
-}
+constexpr draw::text_options title_options{
+    .down = draw::level::middle, .single = true, .too_long = draw::shorten::end};
 
 draw::rectangle button_at_end(const draw::rectangle& row) {
     const int top = row.top + (row.height() - button) / 2;
@@ -48,8 +43,6 @@ int longest_in(std::vector<int> lengths, int room) {
 }
 
 }  // namespace
-
-std::u16string dock_area::title_of(const place& what) const { return gui::title_of(what.page); }
 
 dock_area::layout dock_area::layout_of(const node& group) const {
     layout made = layout_without_tabs(group);
@@ -88,7 +81,7 @@ void dock_area::place_tabs(const node& group, layout& made) const {
         if (!each.is_seen()) continue;
         const auto* const page = control_of<dock_page>(each.page);
         seen.push_back(number);
-        lengths.push_back(draw::measure(font(), title_of(each), title_options()).width + 2 * margin +
+        lengths.push_back(draw::measure(font(), win::text_of(each.page), title_options).width + 2 * margin +
                           (group.has_documents && page && page->can_close ? button : 0));
     }
     int room = made.tabs.width(), longest = longest_in(lengths, room);
@@ -137,7 +130,8 @@ void dock_area::paint_tab(draw::painter& on, const node& group, std::size_t tab,
     const draw::rectangle close = close_of_tab(group, tab, area);
     draw::rectangle text = area.shrunk(margin, 0);
     if (!close.empty()) text.right = close.left - 2;
-    on.write(text, title_of(group.places[tab]), font(), theme::text_colour(kind, how), title_options());
+    on.write(text, win::text_of(group.places[tab].page), font(), theme::text_colour(kind, how),
+             title_options);
     if (!close.empty() && (is_hot || is_shown))
         theme::paint(on, theme::part::caption_close, hot_state(closes), close);
 }
@@ -157,8 +151,8 @@ void dock_area::paint_group(draw::painter& on, const node& group) {
         theme::paint(on, theme::part::caption, how, parts.bar);
         draw::rectangle text = parts.bar.shrunk(margin - 1, 0);
         if (!parts.close.empty()) text.right = parts.close.left - 4;
-        on.write(text, title_of(group.places[group.shown]), font(),
-                 theme::text_colour(theme::part::caption, how), title_options());
+        on.write(text, win::text_of(group.places[group.shown].page), font(),
+                 theme::text_colour(theme::part::caption, how), title_options);
         if (!parts.close.empty())
             theme::paint(on, theme::part::caption_close, how | hot_state({part::close, &group, group.shown}),
                          parts.close);
@@ -200,7 +194,7 @@ void dock_area::describe(accessible& what, std::intptr_t number) {
         if (const auto tab = static_cast<std::size_t>(number - 1); number > 0 && number <= count) {
             const layout parts = layout_of(group);
             what.role = accessible_role::tab;
-            what.name = title_of(group.places[tab]);
+            what.name = win::text_of(group.places[tab].page);
             what.place = (parts.each_tab[tab].empty() ? parts.bar : parts.each_tab[tab])
                              .moved(inner_on_screen(window()).corner());
             what.selectable = true;

@@ -330,35 +330,35 @@ std::intptr_t open_menu::handle(std::uint32_t number, std::uintptr_t first, std:
         all->press(window(), rows_[first - 1].item);
         return 0;
     }
-    if (number == WM_GETOBJECT && first && shown_) {
-        lay_out();
-        accessible& what = *reinterpret_cast<accessible*>(first);
-        if (second == OBJID_CLIENT) {
-            what.role = accessible_role::menu;
-            what.number = shown_->number();
-            what.name = shown_->look().heading;
-            what.parts = static_cast<int>(rows_.size());
-            const auto found = std::ranges::find(rows_, current_, &row::item);
-            if (found != rows_.end()) what.current = static_cast<int>(found - rows_.begin()) + 1;
-        } else if (second > 0 && second <= static_cast<std::intptr_t>(rows_.size())) {
-            const int place = rows_[static_cast<std::size_t>(second - 1)].item;
-            const menu_item& item = shown_->items()[static_cast<std::size_t>(place)];
-            const item_text text = text_of(item);
-            what.role = item.separator ? accessible_role::separator : accessible_role::menu_item;
-            for (const char16_t unit : text.name)
-                if (unit != u'&') what.name += unit;
-            what.number = item.command;
-            what.shortcut = text.right;
-            what.place = area_of(place);
-            what.enabled = item.enabled;
-            what.checkable = what.checked = item.checked;
-            what.expandable = item.below != nullptr;
-            what.focused = place == current_;
-            if (!item.separator && !item.heading) what.action = u"press";
-            return 0;
-        }
-    }
     return control::handle(number, first, second);
+}
+
+void open_menu::describe(accessible& what, std::intptr_t part) {
+    if (!shown_) return;
+    lay_out();
+    if (part == OBJID_CLIENT) {
+        what.role = accessible_role::menu;
+        what.number = shown_->number();
+        what.name = shown_->look().heading;
+        what.parts = static_cast<int>(rows_.size());
+        const auto found = std::ranges::find(rows_, current_, &row::item);
+        if (found != rows_.end()) what.current = static_cast<int>(found - rows_.begin()) + 1;
+    } else if (part > 0 && part <= std::ssize(rows_)) {
+        const int place = rows_[static_cast<std::size_t>(part - 1)].item;
+        const menu_item& item = shown_->items()[static_cast<std::size_t>(place)];
+        const item_text text = text_of(item);
+        what.role = item.separator ? accessible_role::separator : accessible_role::menu_item;
+        what.name = text.name;
+        std::erase(what.name, u'&');
+        what.number = item.command;
+        what.shortcut = text.right;
+        what.place = area_of(place);
+        what.enabled = item.enabled;
+        what.checkable = what.checked = item.checked;
+        what.expandable = item.below != nullptr;
+        what.focused = place == current_;
+        if (!item.separator && !item.heading) what.action = u"press";
+    }
 }
 
 }  // namespace gui

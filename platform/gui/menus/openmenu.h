@@ -47,6 +47,7 @@ class open_menu final : public control {
         int left = 0, right = INT32_MAX;  // of a cell in a grid
     };
     void paint(draw::painter& on) override;
+    void describe(accessible& what, std::intptr_t part) override;
     void paint_row(draw::painter& on, const row& which, const draw::rectangle& place) const;
     void paint_cell(draw::painter& on, const row& which, const draw::rectangle& place) const;
     draw::rectangle area_in_window(const row& which) const;

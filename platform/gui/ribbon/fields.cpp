@@ -239,11 +239,7 @@ void fields::leave(HWND window) const {
 }
 
 std::u16string fields::text_of(const field& which) const {
-    if (which.shown.kind == kind::spin) return edit_mask::value(which.window);
-    std::u16string text(static_cast<std::size_t>(SendMessageW(which.window, WM_GETTEXTLENGTH, 0, 0)), 0);
-    if (!text.empty())
-        SendMessageW(which.window, WM_GETTEXT, text.size() + 1, reinterpret_cast<LPARAM>(text.data()));
-    return text;
+    return which.shown.kind == kind::spin ? edit_mask::value(which.window) : win::text_of(which.window);
 }
 
 // Stores an item that its window shows already.

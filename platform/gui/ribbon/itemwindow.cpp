@@ -196,14 +196,6 @@ std::intptr_t item_window::handle(std::uint32_t number, std::uintptr_t first, st
             pressed_ = {};
             invalidate();
             return 0;
-        case WM_GETOBJECT: {
-            accessible* const what = asked_by(first);
-            const std::vector<read_part> parts = what ? read_parts() : std::vector<read_part>();
-            if (what && second == OBJID_CLIENT) describe(*what);
-            if (second <= 0 || second > std::ssize(parts)) return control::handle(number, first, second);
-            describe(*what, parts[static_cast<std::size_t>(second - 1)]);
-            return 0;
-        }
         case BM_CLICK: {
             const std::vector<read_part> parts = read_parts();
             if (!first || first > parts.size()) return 0;

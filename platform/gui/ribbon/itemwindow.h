@@ -8,10 +8,6 @@
 #include "gui/ribbon/layout.h"
 #include "gui/ribbon/view.h"
 
-namespace gui {
-struct accessible;
-}
-
 namespace gui::ribbon {
 
 class item_window : public control {
@@ -66,8 +62,8 @@ class item_window : public control {
         bool is_arrow;
     };
     std::vector<read_part> read_parts();
-    void describe(accessible& what);
-    void describe(accessible& what, const read_part& part);
+    void describe(accessible& what, std::intptr_t part) override;
+    void describe_part(accessible& what, const read_part& part);
     bool acts_at_once(const spot& where) const;
     void point_at(draw::point place);
     void press(draw::point place);

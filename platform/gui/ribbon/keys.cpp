@@ -22,9 +22,7 @@ std::u16string text_for_sign(const bar& of, int handle) {
     if (handle == minimise_part) return std::u16string(no_sign);
     const item* const which = of.items.find(handle);
     if (!which) return {};
-    const std::u16string& text =
-        which->kind == kind::combo_box || which->kind == kind::spin ? which->label : which->text;
-    return text + which->tip_title;
+    return (is_field(which->kind) ? which->label : which->text) + which->tip_title;
 }
 
 // Returns a place on the lower edge of a cell: below its middle or, in a long row, below its picture.
@@ -155,7 +153,7 @@ void working_bar::press_letter(const input& what) {
 void working_bar::type_into_marked(const input& what) {
     const item_window* const in = with_keys();
     const item* const which = in ? bar_->items.find(in->marked()) : nullptr;
-    if (!which || (which->kind != kind::combo_box && which->kind != kind::spin)) return;
+    if (!which || !is_field(which->kind)) return;
     const auto alive = shared_from_this();
     act(which->handle, false);
     if (page_with_focus())

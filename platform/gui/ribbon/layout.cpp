@@ -18,7 +18,6 @@ bool is_button(const item& which) {
     return which.kind == kind::tab_button || which.kind == kind::large_button ||
            which.kind == kind::small_button;
 }
-bool is_field(const item& which) { return which.kind == kind::combo_box || which.kind == kind::spin; }
 
 // Fills columns with rows from the top, and with large buttons that take a whole one.
 class columns {
@@ -83,11 +82,11 @@ class columns {
         cell made{which.handle, shape::usual, {}, {}};
         const int left = x_ + row_width_, bottom = top + by_.row();
         int width = 0;
-        if (is_field(which)) {
-            const draw::size box = box_of(which);
+        if (is_field(which.kind)) {
+            const int box = which.kind == kind::spin ? spin_box : widths_of(by_, which).box;
             width = around_field + label_width(which);
-            made.box = {left + width, top + 1, left + width + box.width, bottom - 1};
-            width += box.width + around_field;
+            made.box = {left + width, top + 1, left + width + box, bottom - 1};
+            width += box + around_field;
         } else if (is_button(which)) {
             if (form_ == panel_form::bare && picture_of(by_, which)) made.shape = shape::bare;
             width = button_width(by_, which, made.shape != shape::bare);
@@ -106,10 +105,6 @@ class columns {
         const int picture = picture_of(by_, which) ? small_picture + between : 0;
         const int text = widths_of(by_, which).label;
         return picture + (text ? text + behind_label : 0);
-    }
-
-    draw::size box_of(const item& which) const {
-        return {which.kind == kind::spin ? spin_box : widths_of(by_, which).box, 0};
     }
 
     const measures& by_;

@@ -77,8 +77,7 @@ item::item(ribbon::kind which, std::span<const std::u16string> texts) : kind(whi
     const std::size_t count = which == ribbon::kind::group ? 1 : std::size(given_texts);
     for (std::size_t i = 0; i < std::min(count, texts.size()); ++i) {
         // Fields have a text, too, which their users write.
-        const bool is_field = which == ribbon::kind::combo_box || which == ribbon::kind::spin;
-        set_text(*this, given_texts[i].subspan(is_field && i == 0), texts[i]);
+        set_text(*this, given_texts[i].subspan(is_field(which) && i == 0), texts[i]);
     }
 }
 

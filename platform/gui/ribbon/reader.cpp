@@ -22,8 +22,7 @@ std::u16string name_of_part(int part) {
 }  // namespace
 
 std::u16string name_for_reader(const item& which) {
-    const bool is_field = which.kind == kind::combo_box || which.kind == kind::spin;
-    const std::u16string& text = is_field ? which.label : which.text;
+    const std::u16string& text = is_field(which.kind) ? which.label : which.text;
     return without_marks(text.empty() ? which.tip_title : text);
 }
 
@@ -38,16 +37,19 @@ std::vector<item_window::read_part> item_window::read_parts() {
     return parts;
 }
 
-void item_window::describe(accessible& what) {
-    what.role = accessible_role::tool_bar;
+void item_window::describe(accessible& what, std::intptr_t part) {
+    if (!bar_) return;
     const std::vector<read_part> parts = read_parts();
+    if (part > 0 && part <= std::ssize(parts)) describe_part(what, parts[static_cast<std::size_t>(part - 1)]);
+    if (part != OBJID_CLIENT) return;
+    what.role = accessible_role::tool_bar;
     what.parts = static_cast<int>(parts.size());
     for (std::size_t i = 0; i < parts.size(); ++i)
         if (marked_ && parts[i].which->handle == marked_ && !what.current)
             what.current = static_cast<int>(i) + 1;
 }
 
-void item_window::describe(accessible& what, const read_part& part) {
+void item_window::describe_part(accessible& what, const read_part& part) {
     const cell& its_cell = *part.which;
     what.place = on_screen(its_cell);
     what.enabled = can_act(its_cell.handle);

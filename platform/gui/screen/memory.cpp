@@ -121,7 +121,6 @@ class memory_surface final : public surface {
         change([&] { what.title = text; });
     }
     void icon(std::shared_ptr<const draw::picture>) override {}
-    void owner(HWND) override {}
     void modal(bool is_modal) override {
         change([&] { what.modal = is_modal; });
     }
@@ -237,9 +236,7 @@ void memory_screen::give_focus(memory_surface* next, bool is_chosen) {
     const HWND old = std::exchange(focused_, window);
     if (old == window) return;
     if (old) send(input_kind::deactivated, old);
-    input what;
-    what.is_chosen = is_chosen;
-    if (window) send(input_kind::activated, window, what);
+    if (window) send(input_kind::activated, window, {.is_chosen = is_chosen});
 }
 
 // Gives the focus to the next window, as window managers do when the window that had it goes.
@@ -290,17 +287,14 @@ void memory_screen::press(int button) {
     const memory_surface* const over = at(pointer_);
     if (!pressed_in_) pressed_in_ = over ? over->what.window : grabbing_;
     modifiers_ |= modifier_of_button(button);
-    input what;
-    what.button = static_cast<std::uint8_t>(button);
-    if (pressed_in_) send(input_kind::button_down, pressed_in_, what);
+    if (pressed_in_)
+        send(input_kind::button_down, pressed_in_, {.button = static_cast<std::uint8_t>(button)});
 }
 
 void memory_screen::release(int button) {
     std::scoped_lock guard(lock_);
     modifiers_ &= static_cast<std::uint8_t>(~modifier_of_button(button));
-    input what;
-    what.button = static_cast<std::uint8_t>(button);
-    if (pressed_in_) send(input_kind::button_up, pressed_in_, what);
+    if (pressed_in_) send(input_kind::button_up, pressed_in_, {.button = static_cast<std::uint8_t>(button)});
     if (!(modifiers_ & (MK_LBUTTON | MK_RBUTTON | MK_MBUTTON))) pressed_in_ = nullptr;
     if (button == 1 && drag_.is_going_on) drop();
 }
@@ -311,16 +305,13 @@ void memory_screen::drag_over(HWND window) {
         drag_.answer = drop_effect::none;
         if (left) send(input_kind::dragged_away, left);
     }
-    input what;
-    what.effect = drag_.from ? effect_of_keys(modifiers_) : drag_.wanted;
-    if (window) send(input_kind::dragged_over, window, what);
+    if (window) send(input_kind::dragged_over, window, {.effect = wanted_effect()});
 }
 
 void memory_screen::drop() {
     drag_.is_going_on = false;
-    input what;
-    what.effect = drag_.from ? effect_of_keys(modifiers_) : drag_.wanted;
-    if (drag_.over && drag_.answer != drop_effect::none) return send(input_kind::dropped, drag_.over, what);
+    if (drag_.over && drag_.answer != drop_effect::none)
+        return send(input_kind::dropped, drag_.over, {.effect = wanted_effect()});
     if (drag_.over) send(input_kind::dragged_away, drag_.over);
     end_drag(drop_effect::none);
 }
@@ -328,9 +319,9 @@ void memory_screen::drop() {
 void memory_screen::end_drag(drop_effect effect) {
     drag_.is_going_on = false;
     drag_.over = nullptr;
-    input what;
-    what.effect = drag_.answer = effect;
-    if (const HWND from = std::exchange(drag_.from, nullptr)) send(input_kind::drag_ended, from, what);
+    drag_.answer = effect;
+    if (const HWND from = std::exchange(drag_.from, nullptr))
+        send(input_kind::drag_ended, from, {.effect = effect});
 }
 
 void memory_screen::drag_in(std::string kind, std::vector<std::byte> data, drop_effect wanted) {
@@ -361,9 +352,8 @@ void memory_screen::answer_drag(HWND window, drop_effect effect, bool is_dropped
     std::scoped_lock guard(lock_);
     if (is_dropped) return end_drag(effect);
     if (window != drag_.over) return;
-    input what;
-    what.effect = drag_.answer = effect;
-    if (drag_.from) send(input_kind::drag_answered, drag_.from, what);
+    drag_.answer = effect;
+    if (drag_.from) send(input_kind::drag_answered, drag_.from, {.effect = effect});
 }
 
 void memory_screen::drag(HWND from, std::vector<std::string> kinds) {
@@ -381,10 +371,8 @@ void memory_screen::cancel_drag() {
 
 void memory_screen::turn_wheel(int amount, bool across) {
     std::scoped_lock guard(lock_);
-    input what;
-    what.wheel = amount;
-    what.wheel_across = across;
-    if (const memory_surface* const over = at(pointer_)) send(input_kind::wheel, over->what.window, what);
+    if (const memory_surface* const over = at(pointer_))
+        send(input_kind::wheel, over->what.window, {.wheel = amount, .wheel_across = across});
 }
 
 void memory_screen::send_key(input_kind kind, std::uint16_t key, bool repeated) {
@@ -431,31 +419,22 @@ void memory_screen::type_letter(char16_t letter) {
 
 void memory_screen::type(std::u16string_view text) {
     std::scoped_lock guard(lock_);
-    input what;
-    what.text = text;
-    if (focused_) send(input_kind::text, focused_, std::move(what));
+    if (focused_) send(input_kind::text, focused_, {.text = std::u16string(text)});
 }
 
 void memory_screen::compose(std::u16string_view text) {
     std::scoped_lock guard(lock_);
-    input what;
-    what.text = text;
-    if (focused_) send(input_kind::composing, focused_, std::move(what));
+    if (focused_) send(input_kind::composing, focused_, {.text = std::u16string(text)});
 }
 
 void memory_screen::place(HWND window, draw::rectangle inner) {
     std::scoped_lock guard(lock_);
-    input what;
-    what.place = inner;
-    if (find(window)) send(input_kind::placed, window, what);
+    if (find(window)) send(input_kind::placed, window, {.place = inner});
 }
 
 void memory_screen::change_state(HWND window, surface_state state, draw::rectangle normal) {
     std::scoped_lock guard(lock_);
-    input what;
-    what.new_state = state;
-    what.place = normal;
-    if (find(window)) send(input_kind::state, window, what);
+    if (find(window)) send(input_kind::state, window, {.place = normal, .new_state = state});
 }
 
 void memory_screen::close(HWND window) {
@@ -493,10 +472,8 @@ void paint_frame(draw::painter& on, const memory_surface& shown, bool active) {
     const theme::state state = theme::when(!active, theme::state::inactive);
     theme::paint(on, theme::part::window_frame, state, (inner | bar).shrunk(-4));
     theme::paint(on, theme::part::caption, state, bar);
-    draw::text_options options;
-    options.down = draw::level::middle;
     on.write(bar.shrunk(6, 0), shown.what.title, *theme::caption_font(),
-             theme::text_colour(theme::part::caption, state), options);
+             theme::text_colour(theme::part::caption, state), {.down = draw::level::middle});
 }
 
 }  // namespace

@@ -115,6 +115,7 @@ class memory_screen final : public screen {
     void focus_next();
     void send(input_kind kind, HWND window, input what = {});
     void send_key(input_kind kind, std::uint16_t key, bool repeated);
+    drop_effect wanted_effect() const { return drag_.from ? effect_of_keys(modifiers_) : drag_.wanted; }
     void drag_over(HWND window);
     void drop();
     void end_drag(drop_effect effect);

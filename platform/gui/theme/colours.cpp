@@ -13,13 +13,8 @@ namespace gui::theme {
 
 namespace {
 
-constexpr draw::colour of_hex(std::uint32_t rgb) {
-    return {static_cast<std::uint8_t>(rgb >> 16), static_cast<std::uint8_t>(rgb >> 8),
-            static_cast<std::uint8_t>(rgb)};
-}
-
 constexpr palette light{
-#define OV_COLOUR(name, rgb) .name = of_hex(rgb),
+#define OV_COLOUR(name, rgb) .name = draw::colour::of_rgb(rgb),
 #include "gui/theme/colours.def"
 #undef OV_COLOUR
 };
@@ -137,7 +132,6 @@ bool has_accent(part what, state how) {
         case part::menu_bar_item: return how & state::pressed;
         case part::menu_item:
         case part::menu_check:
-        case part::menu_radio:
         case part::menu_arrow: return how & (state::hot | state::chosen | state::pressed);
         default: return false;
     }
@@ -151,10 +145,8 @@ draw::colour text_colour(part what, state how) {
         case part::row:
         case part::day: return how & state::chosen && !(how & state::inactive) ? c.on_accent : c.text;
         case part::selected_text: return how & state::inactive ? c.text : c.on_accent;
-        case part::link: return how & state::hot ? c.accent_hot : c.accent;
         case part::tip: return c.on_tip;
         case part::caption: return how & state::inactive ? c.quiet_text : c.text;
-        case part::caption_close: return how & (state::hot | state::pressed) ? c.on_accent : c.text;
         case part::header: return c.quiet_text;
         case part::tab_top:
         case part::tab_bottom:
@@ -169,45 +161,8 @@ draw::size size_of(part what) {
         case part::check_mark:
         case part::radio_mark: return {14, 14};
         case part::field_frame: return {2, 2};
-        case part::thin_frame: return {1, 1};
-        case part::drop_button: return {18, 18};
-        case part::spin_up:
-        case part::spin_down: return {16, 10};
-        case part::scroll_track:
-        case part::scroll_thumb:
-        case part::scroll_up:
-        case part::scroll_down:
-        case part::scroll_left:
-        case part::scroll_right:
-        case part::scroll_corner:
-        case part::size_grip: return {16, 16};
-        case part::tree_closed:
-        case part::tree_open:
-        case part::menu_check:
-        case part::menu_radio:
-        case part::menu_arrow: return {16, 16};
-        case part::arrow_up:
-        case part::arrow_down:
-        case part::arrow_left:
-        case part::arrow_right:
-        case part::cross:
-        case part::sorted_up:
-        case part::sorted_down: return {10, 10};
-        case part::slider_thumb: return {16, 16};
         case part::slider_groove: return {4, 4};
-        case part::slider_tick: return {1, 4};
-        case part::menu_separator: return {9, 9};
-        case part::tool_separator: return {7, 7};
-        case part::tool_grip: return {9, 9};
-        case part::tool_drop_button: return {14, 14};
-        case part::caption_close:
-        case part::caption_minimise:
-        case part::caption_maximise:
-        case part::caption_restore:
-        case part::caption_help:
-        case part::caption_pin: return {18, 16};
-        case part::splitter: return {4, 4};
-        default: return {};
+        default: return {16, 16};
     }
 }
 

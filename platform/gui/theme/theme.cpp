@@ -270,22 +270,10 @@ void caption_button(const job& j) {
         case part::caption_minimise:
             return j.on.fill({at.left + 1, at.top + 5, at.right - 1, at.top + 6}, ink);
         case part::caption_maximise: return box(j.on, at.shrunk(1), pen(ink), {}, {1, 1});
-        case part::caption_restore:
+        default:  // restore
             j.on.fill({at.left + 3, at.top + 1, at.right - 1, at.top + 2}, ink);
             j.on.fill({at.right - 2, at.top + 1, at.right - 1, at.bottom - 3}, ink);
             return box(j.on, {at.left + 1, at.top + 3, at.right - 3, at.bottom - 1}, pen(ink), {}, {1, 1});
-        case part::caption_help:
-            stroke(j.on, at, {{28, 30}, {36, 14}, {54, 10}, {70, 22}, {68, 40}, {50, 54}, {50, 64}}, ink, 12);
-            return stroke(j.on, at, {{50, 88}, {50, 90}}, ink, 15);
-        default:  // a pin; lies on its side while the window hides by itself
-            if (j.is(state::checked)) {
-                stroke(j.on, at, {{10, 50}, {40, 50}}, ink, 12);
-                stroke(j.on, at, {{40, 15}, {40, 85}}, ink, 12);
-                return stroke(j.on, at, {{40, 28}, {85, 28}, {85, 72}, {40, 72}}, ink, 12);
-            }
-            stroke(j.on, at, {{50, 90}, {50, 60}}, ink, 12);
-            stroke(j.on, at, {{15, 60}, {85, 60}}, ink, 12);
-            return stroke(j.on, at, {{28, 60}, {28, 15}, {72, 15}, {72, 60}}, ink, 12);
     }
 }
 
@@ -313,15 +301,10 @@ void draw_part(const job& j) {
 
         case part::button: button(j); break;
         case part::flat_button:
-        case part::tool_button:
-        case part::tool_drop_button:
-            flat(j, a);
-            if (j.what == part::tool_drop_button) arrow(j.on, a, towards::down, sign);
-            break;
+        case part::tool_button: flat(j, a); break;
         case part::check_mark: check_mark(j); break;
         case part::radio_mark: radio_mark(j); break;
         case part::group_frame: box(j.on, a, pen(c.line), {}); break;
-        case part::link: break;
 
         case part::field_frame: box(j.on, a, field_line(j), {}); break;
         case part::thin_frame: j.on.shape(draw::shape_kind::rectangle, a, pen(c.field_line), {}); break;
@@ -345,7 +328,6 @@ void draw_part(const job& j) {
         case part::grid_line: thin_line(j, a, c.light_line); break;
         case part::header: header(j); break;
         case part::tree_line: dotted(j); break;
-        case part::drop_line: box(j.on, a, {}, c.accent, {1, 1}); break;
         case part::rubber_band: box(j.on, a, pen(c.accent), c.accent.with_alpha(40), {2, 2}); break;
         case part::day: day(j); break;
 
@@ -366,7 +348,6 @@ void draw_part(const job& j) {
         case part::menu_bar_item:
         case part::menu_item: menu_item(j); break;
         case part::menu_check: tick(j.on, a, mark); break;
-        case part::menu_radio: j.on.shape(draw::shape_kind::oval, middle_of(a, {6, 6}), {}, mark); break;
         case part::menu_separator: separator(j, true, 8); break;
         case part::tool_separator: separator(j, !j.upright(), 3); break;
         case part::tool_grip: grip(j); break;
@@ -385,9 +366,7 @@ void draw_part(const job& j) {
         case part::caption_close:
         case part::caption_minimise:
         case part::caption_maximise:
-        case part::caption_restore:
-        case part::caption_help:
-        case part::caption_pin: caption_button(j); break;
+        case part::caption_restore: caption_button(j); break;
 
         case part::tip: j.on.fill(a, c.tip); break;
         case part::focus: box(j.on, a, pen(j.is(state::chosen) ? c.on_accent : c.accent), {}, {3, 3}); break;
@@ -402,7 +381,6 @@ void draw_part(const job& j) {
         case part::arrow_right:
             arrow(j.on, a, j.is(state::mirrored) ? towards::left : towards::right, sign);
             break;
-        case part::cross: cross(j.on, a, sign); break;
     }
 }
 

@@ -57,7 +57,8 @@ draw::colour text_colour(part what, state how = state::normal);
 // Whether a part of a menu is drawn on the accent colour, as the marked item is.
 bool has_accent(part what, state how);
 
-// The size that a mark, an arrow or a button of fixed size needs; for a bar its thickness. {}: any size.
+// The size of a check or radio mark, a slider's thumb, a scroll button or the size grip; the thickness of a
+// field's frame or a slider's groove. Other parts have none of their own.
 draw::size size_of(part what);
 
 // The colours from which all parts are drawn. A program's theme has its own; themefile.h reads it.

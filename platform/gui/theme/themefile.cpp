@@ -1,7 +1,6 @@
 #include "gui/theme/themefile.h"
 
 #include <algorithm>
-#include <charconv>
 #include <mutex>
 
 #include "gui/window.h"
@@ -62,17 +61,10 @@ class reader {
     }
 
   private:
-    // Reads a colour such as "#26272B".
     std::optional<draw::colour> colour(shr::json::item of) {
-        const std::string text = win::to_utf8(from_.string(of).value_or(u""));
-        std::uint32_t number = 0;
-        const char* const end = text.data() + text.size();
-        if (text.size() == 7 && text[0] == '#' &&
-            std::from_chars(text.data() + 1, end, number, 16).ptr == end)
-            return draw::colour{static_cast<std::uint8_t>(number >> 16),
-                                static_cast<std::uint8_t>(number >> 8), static_cast<std::uint8_t>(number)};
-        is_whole_ = false;
-        return {};
+        const auto read = draw::read_colour(win::to_utf8(from_.string(of).value_or(u"")));
+        is_whole_ = is_whole_ && read;
+        return read;
     }
 
     const shr::json::document& from_;

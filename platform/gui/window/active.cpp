@@ -68,12 +68,10 @@ void tell_inactive(HWND old, HWND next) {
 HWND next_active(HWND window, std::uint32_t states = shown_states) {
     const HWND owner = GetWindow(window, GW_OWNER);
     if (owner && is_mine(owner) && (facts_of(owner).style & states) == WS_VISIBLE) return owner;
-    std::scoped_lock guard(win::the_desk().lock);
-    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-        if (each->handle != window && each->part && each->thread_id == win::this_thread_id() &&
-            !each->ending && each->owner != window && (each->style & states) == WS_VISIBLE &&
-            !(each->extended_style & WS_EX_NOACTIVATE))
-            return each->handle;
+    for (const facts& each : own_top_windows())
+        if (each.window != window && each.owner != window && (each.style & states) == WS_VISIBLE &&
+            !(each.extended_style & WS_EX_NOACTIVATE) && !is_ending(each.window))
+            return each.window;
     return nullptr;
 }
 
@@ -142,14 +140,11 @@ void let_go(HWND window) {
 }
 
 bool is_barred(HWND top) {
-    std::scoped_lock guard(win::the_desk().lock);
-    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next) {
-        if (each->handle == top && each->style & WS_DISABLED) return true;
-        if (!each->part || each->thread_id != win::this_thread_id() || !(each->style & WS_VISIBLE)) continue;
-        const top_part* const other = static_cast<const part&>(*each->part).top.get();
-        if (other && other->modal && std::ranges::count(other->disabled, top)) return true;
-    }
-    return false;
+    return facts_of(top).has(WS_DISABLED) || std::ranges::any_of(own_top_windows(), [top](const facts& each) {
+               const top_part* const other = top_part_of(each.window);
+               return other && other->modal && each.has(WS_VISIBLE) &&
+                      std::ranges::count(other->disabled, top);
+           });
 }
 
 bool can_have_focus(HWND window) {
@@ -175,16 +170,12 @@ void leave_active(HWND window) {
 
 void raise_modal_over(HWND disabled) {
     HWND best = nullptr;
-    {
-        std::scoped_lock guard(win::the_desk().lock);
-        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next) {
-            if (!each->part || each->thread_id != win::this_thread_id()) continue;
-            if ((each->style & shown_states) != WS_VISIBLE) continue;
-            const top_part* const top = static_cast<const part&>(*each->part).top.get();
-            const bool modal = top && top->modal;
-            if (modal || (!best && each->owner == disabled)) best = each->handle;
-            if (modal) break;
-        }
+    for (const facts& each : own_top_windows()) {
+        if ((each.style & shown_states) != WS_VISIBLE) continue;
+        const top_part* const top = top_part_of(each.window);
+        const bool modal = top && top->modal;
+        if (modal || (!best && each.owner == disabled)) best = each.window;
+        if (modal) break;
     }
     if (!best) return;
     const top_part* const top = top_part_of(best);
@@ -204,13 +195,9 @@ void set_modal(HWND window, bool modal) {
         return;
     }
     std::vector<HWND> others;
-    {
-        std::scoped_lock guard(win::the_desk().lock);
-        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-            if (each->handle != window && each->part && each->thread_id == win::this_thread_id() &&
-                each->owner != window && !(each->style & WS_DISABLED))
-                others.push_back(each->handle);
-    }
+    for (const facts& each : own_top_windows())
+        if (each.window != window && each.owner != window && !each.has(WS_DISABLED))
+            others.push_back(each.window);
     top->disabled = others;
     for (HWND other : others) EnableWindow(other, false);
 }

@@ -4,6 +4,7 @@
 #include "draw/painter.h"
 #include "gui/accessible.h"
 #include "gui/window/parts.h"
+#include "gui/windowclass.h"
 
 namespace gui {
 
@@ -60,28 +61,13 @@ LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM secon
     return control_procedure(window, message, first, second, Make);
 }
 
-constexpr std::uint32_t class_style = CS_GLOBALCLASS | 0x0008;  // with double clicks
-const WNDCLASSEXW kinds[]{
-#define OV_KIND(name, maker) \
-    {sizeof(WNDCLASSEXW),    \
-     class_style,            \
-     procedure<maker>,       \
-     0,                      \
-     0,                      \
-     nullptr,                \
-     nullptr,                \
-     nullptr,                \
-     nullptr,                \
-     nullptr,                \
-     name,                   \
-     nullptr},
+const bool are_known[]{
+#define OV_KIND(name, maker) register_kind(name, procedure<maker>),
 #include "gui/kinds.def"
 #undef OV_KIND
-    {}};
+};
 
 }  // namespace
-
-std::span<const WNDCLASSEXW> control_classes() { return std::span(kinds).first(std::size(kinds) - 1); }
 
 void tell_control_changed(HWND window) {
     if (part* const found = part_of(window); found && found->object)
@@ -112,6 +98,9 @@ std::intptr_t control::handle(std::uint32_t number, std::uintptr_t first, std::i
             if (!gone_) invalidate();
             return result;
         }
+        case WM_GETOBJECT:
+            if (accessible* const what = asked_by(first)) describe(*what, second);
+            return gone_ ? 0 : DefWindowProcW(window_, number, first, second);
         case WM_SIZE:
         case WM_ENABLE:
             changed();

@@ -1,6 +1,7 @@
 // Events of the display beside keys and pointer: the user or the window manager has activated, moved or
 // closed a window, or the session ends. They are handled when their turn comes, as input is.
 #include <algorithm>
+#include <set>
 
 #include "gui/keys.h"
 #include "gui/window/input.h"
@@ -108,25 +109,17 @@ void go_to_window(const waiting_input& event) {
         activate(what.window, reason::display);
 }
 
-std::vector<HWND> own_top_windows() {
-    std::vector<HWND> found;
-    std::scoped_lock guard(win::the_desk().lock);
-    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-        if (each->part && each->thread_id == win::this_thread_id()) found.push_back(each->handle);
-    return found;
-}
-
 void ask_for_end(session_poll& poll) {
     const win::brought_about by_user(win::count_act());
-    for (HWND window : own_top_windows())
-        if (IsWindow(window) && !SendMessageW(window, WM_QUERYENDSESSION, 0, 0)) {
+    for (const facts& each : own_top_windows())
+        if (IsWindow(each.window) && !SendMessageW(each.window, WM_QUERYENDSESSION, 0, 0)) {
             poll.agreed = false;
             return;
         }
 }
 
 void tell_end(bool ends) {
-    for (HWND window : own_top_windows()) SendMessageW(window, WM_ENDSESSION, ends, 0);
+    for (const facts& each : own_top_windows()) SendMessageW(each.window, WM_ENDSESSION, ends, 0);
     if (ends) PostQuitMessage(0);
 }
 
@@ -178,20 +171,14 @@ void take_event(const waiting_input& event) {
 }
 
 void add_input_for_all(input&& what) {
-    std::vector<std::pair<std::uint32_t, HWND>> threads;
-    {
-        std::scoped_lock guard(win::the_desk().lock);
-        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-            if (each->part && std::ranges::find(threads, each->thread_id,
-                                                &std::pair<std::uint32_t, HWND>::first) == threads.end())
-                threads.emplace_back(each->thread_id, each->handle);
-    }
     const auto poll = what.kind == input_kind::session_end ? std::make_shared<session_poll>() : nullptr;
-    for (const auto& [thread, window] : threads) {
+    std::set<std::uint32_t> told;
+    for (const facts& each : top_windows()) {
+        if (!told.insert(each.thread).second) continue;
         auto event = std::make_unique<waiting_input>(input(what));
-        event->what.window = window;
+        event->what.window = each.window;
         event->poll = poll;
-        if (const auto owner = win::find_thread(thread)) owner->queue.add_input(std::move(event));
+        if (const auto owner = win::find_thread(each.thread)) owner->queue.add_input(std::move(event));
     }
 }
 

@@ -72,14 +72,13 @@ void paint_caption(draw::painter& on, const facts& window) {
     draw::rectangle room = bar.shrunk(4, 0);
     for (const draw::rectangle& taken : {buttons.close, buttons.maximise, buttons.minimise})
         if (!taken.empty()) is_mirrored(window) ? room.left = taken.right + 4 : room.right = taken.left - 4;
-    draw::text_options options;
-    options.down = draw::level::middle;
-    options.single = true;
-    options.too_long = draw::shorten::end;
-    options.right_to_left = is_mirrored(window);
-    if (options.right_to_left) options.across = draw::align::right;
-    on.write(room, title_of(window.window), *theme::caption_font(),
-             theme::text_colour(theme::part::caption, state), options);
+    on.write(room, win::text_of(window.window), *theme::caption_font(),
+             theme::text_colour(theme::part::caption, state),
+             {.across = is_mirrored(window) ? draw::align::right : draw::align::left,
+              .down = draw::level::middle,
+              .single = true,
+              .too_long = draw::shorten::end,
+              .right_to_left = is_mirrored(window)});
 }
 
 // The border's number for WM_SIZING: 1 left, 2 right, 3 above, 6 below, and their sums; 0: no border.
@@ -120,12 +119,6 @@ void click_button(HWND window, int hit) {
 bool is_button(int hit) { return hit == HTCLOSE || hit == HTMAXBUTTON || hit == HTMINBUTTON; }
 
 }  // namespace
-
-std::u16string title_of(HWND window) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
-    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
-    return text;
-}
 
 int hit_test_frame(const facts& window, draw::point place) {
     if (!draw::rectangle{0, 0, window.outer.width(), window.outer.height()}.contains(place)) return HTNOWHERE;

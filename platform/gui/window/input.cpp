@@ -420,15 +420,9 @@ void look_under_pointer_again() {
 }  // namespace gui
 
 HWND WindowFromPoint(POINT on_screen) {
-    std::vector<HWND> tops;
-    {
-        std::scoped_lock guard(win::the_desk().lock);
-        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-            if (each->part) tops.push_back(each->handle);
-    }
     int hit;
-    for (HWND top : tops)
-        if (HWND found = gui::window_at({on_screen.x, on_screen.y}, top, hit)) return found;
+    for (const gui::facts& top : gui::top_windows())
+        if (HWND found = gui::window_at({on_screen.x, on_screen.y}, top.window, hit)) return found;
     return nullptr;
 }
 

@@ -10,17 +10,7 @@ namespace gui {
 
 namespace {
 
-int top_window_count() {
-    int count = 0;
-    std::scoped_lock guard(win::the_desk().lock);
-    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-        count += each->part != nullptr;
-    return count;
-}
-
 class shown_windows final : public win::window_layer {
-    std::span<const WNDCLASSEXW> classes() override { return control_classes(); }
-
     std::unique_ptr<win::window_part> begin(CREATESTRUCTW& request) override {
         auto made = std::make_unique<part>();
         made->wanted_bars = static_cast<std::uint32_t>(request.style) & (WS_HSCROLL | WS_VSCROLL);
@@ -151,7 +141,7 @@ class shown_windows final : public win::window_layer {
     static void choose_place(CREATESTRUCTW& request) {
         if (request.x == CW_USEDEFAULT) {
             constexpr int step = 26, steps = 10;
-            request.x = request.y = step * (1 + top_window_count() % steps);
+            request.x = request.y = step * (1 + static_cast<int>(top_windows().size()) % steps);
         }
         if (request.cx == CW_USEDEFAULT) {
             request.cx = GetSystemMetrics(SM_CXSCREEN) * 3 / 4;

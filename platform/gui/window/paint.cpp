@@ -304,17 +304,6 @@ bool InvalidateRect(HWND window, const RECT* area, bool) {
                         static_cast<LPARAM>(join(wanted.right, wanted.bottom)));
 }
 
-bool ValidateRect(HWND window, const RECT* area) {
-    gui::top_part* const top = gui::is_mine(window) ? gui::top_part_of(gui::top_of(window)) : nullptr;
-    if (!top) return false;
-    const draw::point corner = gui::outer_on_screen(gui::top_of(window)).corner();
-    const draw::rectangle inner = gui::inner_on_screen(window);
-    const draw::rectangle valid = area ? gui::as_rectangle(*area).moved(inner.corner()) & inner : inner;
-    top->invalid.subtract(valid.moved(-corner.x, -corner.y));
-    if (top->invalid.empty()) win::set_update_pending(gui::top_of(window), false);
-    return true;
-}
-
 bool UpdateWindow(HWND window) {
     return gui::on_thread_of(window, [window] {
         const gui::top_part* const top = gui::top_part_of(gui::top_of(window));

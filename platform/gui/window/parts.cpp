@@ -61,20 +61,35 @@ thread_state& mine() {
 
 bool is_mine(HWND window) { return win::thread_of(window) == win::this_thread_id(); }
 
+static facts read(const win::window& record) {
+    return {.window = record.handle,
+            .parent = record.parent->handle,  // null for top-level windows
+            .owner = record.owner,
+            .style = record.style,
+            .extended_style = record.extended_style,
+            .class_style = record.its_class->info.style,
+            .thread = record.thread_id,
+            .outer = as_rectangle(record.rect),
+            .inner = static_cast<const part&>(*record.part).inner};
+}
+
 facts facts_of(HWND window) {
-    facts found;
     std::scoped_lock guard(win::the_desk().lock);
     const win::window* record = win::the_desk().find(window);
-    if (!record || !record->part) return found;
-    found.window = window;
-    found.parent = record->parent->handle;  // null for top-level windows
-    found.owner = record->owner;
-    found.style = record->style;
-    found.extended_style = record->extended_style;
-    found.class_style = record->its_class->info.style;
-    found.thread = record->thread_id;
-    found.outer = as_rectangle(record->rect);
-    found.inner = static_cast<const part&>(*record->part).inner;
+    return record && record->part ? read(*record) : facts{};
+}
+
+std::vector<facts> top_windows() {
+    std::vector<facts> found;
+    std::scoped_lock guard(win::the_desk().lock);
+    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
+        if (each->part) found.push_back(read(*each));
+    return found;
+}
+
+std::vector<facts> own_top_windows() {
+    std::vector<facts> found = top_windows();
+    std::erase_if(found, [](const facts& each) { return each.thread != win::this_thread_id(); });
     return found;
 }
 

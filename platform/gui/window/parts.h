@@ -225,7 +225,9 @@ struct facts {
     bool has(std::uint32_t bits) const { return (style & bits) == bits; }
 };
 facts facts_of(HWND window);
-bool is_mine(HWND window);  // a window of the calling thread
+std::vector<facts> top_windows();      // of all threads, highest first
+std::vector<facts> own_top_windows();  // of the calling thread
+bool is_mine(HWND window);             // a window of the calling thread
 
 inline draw::rectangle as_rectangle(const RECT& area) {
     return {area.left, area.top, area.right, area.bottom};
@@ -330,7 +332,6 @@ int hit_test(HWND window, draw::point on_screen);
 void look_under_pointer_again();  // another window may be there now
 
 // frame.cpp: borders and captions
-std::u16string title_of(HWND window);
 void paint_frame(HWND window);
 int hit_test_frame(const facts&, draw::point from_outer);
 void press_frame(HWND window, int hit, draw::point on_screen);
@@ -368,7 +369,6 @@ bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter = 0);
 void forget_sheet(HWND parent, HWND child);
 
 // control.cpp
-std::span<const WNDCLASSEXW> control_classes();
 void tell_control_changed(HWND window);
 void tell_control_composing(HWND window, std::u16string_view text);
 

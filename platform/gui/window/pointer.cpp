@@ -40,14 +40,8 @@ void show_on(top_part& top, const pointer_shape& shape) {
 }
 
 void show_everywhere(const pointer_shape& shape) {
-    std::vector<HWND> windows;
-    {
-        std::scoped_lock guard(win::the_desk().lock);
-        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-            if (each->part && each->thread_id == win::this_thread_id()) windows.push_back(each->handle);
-    }
-    for (HWND each : windows)
-        if (top_part* const top = top_part_of(each)) show_on(*top, shape);
+    for (const facts& each : own_top_windows())
+        if (top_part* const top = top_part_of(each.window)) show_on(*top, shape);
 }
 
 }  // namespace

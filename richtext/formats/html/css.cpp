@@ -86,18 +86,14 @@ constexpr std::pair<std::string_view, std::uint32_t> named_colours[] = {
     {"white", 0xFFFFFF},  {"yellow", 0xFFFF00},
 };
 
-draw::colour colour_of_rgb(std::uint32_t rgb) {
-    return {static_cast<std::uint8_t>(rgb >> 16), static_cast<std::uint8_t>(rgb >> 8),
-            static_cast<std::uint8_t>(rgb)};
-}
-
 std::optional<draw::colour> colour_of_digits(std::string_view digits) {
     std::uint32_t number = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number, 16);
     if (error != std::errc() || end != digits.data() + digits.size()) return {};
-    if (digits.size() == 6) return colour_of_rgb(number);
+    if (digits.size() == 6) return draw::colour::of_rgb(number);
     if (digits.size() != 3) return {};
-    return colour_of_rgb((number >> 8) * 0x110000 | (number >> 4 & 15) * 0x1100 | (number & 15) * 0x11);
+    return draw::colour::of_rgb((number >> 8) * 0x110000 | (number >> 4 & 15) * 0x1100 |
+                                (number & 15) * 0x11);
 }
 
 // Reads the parts of rgb(1, 2, 3). With an opacity of 0, the colour is transparent.
@@ -204,7 +200,7 @@ std::optional<draw::colour> colour_of(std::string_view value) {
                                                 : std::nullopt;
     }
     for (const auto& [name, rgb] : named_colours)
-        if (name == value) return colour_of_rgb(rgb);
+        if (name == value) return draw::colour::of_rgb(rgb);
     return {};
 }
 

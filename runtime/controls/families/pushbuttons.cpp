@@ -15,7 +15,7 @@ void show_face(FN_CTLDATA& button) {
     if (is_picture_button(button))
         show_picture_button(button);
     else if (visible_fields(button).is_true(attribute::flat))
-        gui::button::draw_flat(button.window);
+        gui::button::draw_as(button.window, gui::button::flat_face{});
 }
 
 const struct : control_family {

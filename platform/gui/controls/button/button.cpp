@@ -36,6 +36,13 @@ class button_control final : public control {
 
   protected:
     void paint(draw::painter& on) override;
+    // By default screen readers take owner-drawn buttons for labels.
+    void describe(accessible& what, std::intptr_t part) override {
+        const bool is_button =
+            std::holds_alternative<flat_face>(face_) || std::holds_alternative<picture_button>(face_);
+        if (part == OBJID_CLIENT && is_button && what.role == accessible_role::unknown)
+            what.role = accessible_role::button;
+    }
 
   private:
     static constexpr std::uintptr_t frame_timer = 0xBF0D;
@@ -270,13 +277,6 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             paint_border();
             return result;
         }
-        case WM_GETOBJECT:
-            // By default screen readers take owner-drawn buttons for labels.
-            if (accessible* const what = second == OBJID_CLIENT ? asked_by(first) : nullptr;
-                what && what->role == accessible_role::unknown &&
-                (std::holds_alternative<flat_face>(face_) || std::holds_alternative<picture_button>(face_)))
-                what->role = accessible_role::button;
-            break;
         case WM_TIMER:
             if (first != frame_timer) break;
             next_frame();
@@ -307,21 +307,15 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
     return control::handle(number, first, second);
 }
 
-void set_face(HWND window, face its_face) {
-    if (auto* const own = control_of<button_control>(window)) own->set_face(std::move(its_face));
-}
-
 }  // namespace
 
 std::unique_ptr<control> make_button(HWND window) { return std::make_unique<button_control>(window); }
 
 namespace button {
 
-void draw_flat(HWND window) { set_face(window, flat_face{}); }
-void draw_as(HWND window, const label& its_face) { set_face(window, its_face); }
-void draw_as(HWND window, const image& its_face) { set_face(window, its_face); }
-void draw_as(HWND window, const drawing& its_face) { set_face(window, its_face); }
-void draw_as(HWND window, const picture_button& its_face) { set_face(window, its_face); }
+void draw_as(HWND window, face its_face) {
+    if (auto* const own = control_of<button_control>(window)) own->set_face(std::move(its_face));
+}
 
 draw::size natural_size(HWND window) {
     const auto* const own = control_of<button_control>(window);

@@ -1,7 +1,7 @@
 // Buttons, labels and pictures are windows of one class, "button". The low four bits of the style tell which.
 //
 // Push buttons (0, BS_DEFPUSHBUTTON), check boxes, radio buttons and group boxes draw themselves. A
-// BS_OWNERDRAW button looks as `draw_as` or `draw_flat` has told it; without such a call the parent draws it
+// BS_OWNERDRAW button looks as `draw_as` has told it; without such a call the parent draws it
 // and gets WM_DRAWITEM. The parent gets BN_CLICKED when the pointer's button is released inside, and after
 // the space key and BM_CLICK.
 //
@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <variant>
 
 #include "draw/colour.h"
 #include "draw/painter.h"
@@ -30,8 +31,8 @@ inline constexpr std::uint32_t BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHE
 bool is_button(HWND window);
 bool is_push_button(HWND window);
 
-// Gives the window the look of a push button without a face, until the pointer is over it.
-void draw_flat(HWND window);
+// A push button that shows no face until the pointer is over it.
+struct flat_face {};
 
 // A text of several lines.
 struct label {
@@ -40,7 +41,6 @@ struct label {
     bool focus_frame = false;            // shows that it has the focus
     std::optional<draw::colour> border;  // of the line that WS_BORDER gives
 };
-void draw_as(HWND window, const label&);
 
 struct image {
     std::shared_ptr<const draw::picture> picture;  // null: a dotted outline
@@ -48,14 +48,12 @@ struct image {
     bool inverted = false, greyed = false;
     bool focus_frame = false;
 };
-void draw_as(HWND window, const image&);
 
 // A face that `paint` draws into the area. The function is kept for as long as the window has this face.
 struct drawing {
     std::function<void(draw::painter&, const draw::rectangle&)> paint;
     bool focus_frame = false;
 };
-void draw_as(HWND window, const drawing&);
 
 // A push button with a picture behind its text or beside it.
 struct picture_button {
@@ -66,7 +64,9 @@ struct picture_button {
     enum class lines : unsigned char { several, top, middle, bottom } down = lines::several;
     std::optional<draw::colour> text, ground;  // null: the theme's colours
 };
-void draw_as(HWND window, const picture_button&);
+
+using face = std::variant<std::monostate, flat_face, label, image, drawing, picture_button>;
+void draw_as(HWND window, face);
 
 // Returns the outer size at which an image or picture button shows its picture unscaled; {} without one.
 draw::size natural_size(HWND window);

@@ -31,15 +31,14 @@ draw::align across(const view& v, draw::align usual) {
 }
 
 draw::text_options one_line(const view& v, draw::align usual) {
-    draw::text_options options;
-    options.across = across(v, usual);
-    options.down = draw::level::middle;
-    options.wrap = v.style & BS_MULTILINE;
-    options.single = !options.wrap;
-    options.marks = draw::ampersands::underlined;
-    options.too_long = draw::shorten::end;
-    options.right_to_left = v.right_to_left;
-    return options;
+    const bool wraps = v.style & BS_MULTILINE;
+    return {.across = across(v, usual),
+            .down = draw::level::middle,
+            .wrap = wraps,
+            .single = !wraps,
+            .marks = draw::ampersands::underlined,
+            .too_long = draw::shorten::end,
+            .right_to_left = v.right_to_left};
 }
 
 void push_button(draw::painter& on, const view& v) {
@@ -129,12 +128,11 @@ void group_box(draw::painter& on, const view& v) {
 
 void paint_label(draw::painter& on, const view& v, const label& how) {
     paint_edge(on, v.area, v.inner_edge);
-    draw::text_options options;
-    options.across = how.across;
-    options.wrap = true;
-    options.marks = draw::ampersands::underlined;
-    options.too_long = draw::shorten::end;
-    options.right_to_left = v.right_to_left;
+    const draw::text_options options{.across = how.across,
+                                     .wrap = true,
+                                     .marks = draw::ampersands::underlined,
+                                     .too_long = draw::shorten::end,
+                                     .right_to_left = v.right_to_left};
     if (how.embossed && !enabled(v)) {
         write(on, v, v.area.moved(1, 1), theme::colours().window, options);
         write(on, v, v.area, theme::colours().shadow, options);

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <string>
-#include <variant>
 
 #include "draw/painter.h"
 #include "gui/controls/button/button.h"
@@ -11,9 +10,6 @@
 namespace gui::button {
 
 inline constexpr int picture_margin = 3;  // around the picture of a button
-
-struct flat_face {};
-using face = std::variant<std::monostate, flat_face, label, image, drawing, picture_button>;
 
 struct view {
     std::uint32_t style = 0;

@@ -154,7 +154,8 @@ std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t fi
     return give_text(shown, first, second);
 }
 
-void combo_control::describe(accessible& what) {
+void combo_control::describe(accessible& what, std::intptr_t part) {
+    if (part != OBJID_CLIENT) return describe_row(what, part);
     if (what.role == accessible_role::unknown)
         what.role = edit_ ? accessible_role::combo_box : accessible_role::drop_list;
     what.text = text();
@@ -253,10 +254,6 @@ std::intptr_t combo_control::handle(std::uint32_t number, std::uintptr_t first, 
         case WM_PASTE:
         case WM_CLEAR:
         case WM_UNDO: return answer_text(number, first, second);
-        case WM_GETOBJECT:
-            if (accessible* const what = asked_by(first))
-                second == OBJID_CLIENT ? describe(*what) : describe_row(*what, second);
-            break;
         default:
             if (take_input(number, first)) return 0;
             if (!list_) break;

@@ -106,7 +106,7 @@ class combo_control final : public control, public letter_taker, public dropping
     std::intptr_t begin(std::uintptr_t first, std::intptr_t second);
     void take_size(WINDOWPOS& wish);
     std::intptr_t set_height(std::int32_t which, std::intptr_t height);
-    void describe(accessible& what);
+    void describe(accessible& what, std::intptr_t part) override;
     void describe_row(accessible& what, std::intptr_t part);
 
     HWND edit_ = nullptr, list_ = nullptr;

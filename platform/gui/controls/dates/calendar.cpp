@@ -268,7 +268,6 @@ std::optional<std::intptr_t> calendar_control::answer_input(std::uint32_t number
 }
 
 std::intptr_t calendar_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
-    if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (number == WM_DESTROY) done_ = nullptr;
     if (const auto result = answer_dates(number, first, second)) return *result;
     if (const auto result = answer_settings(number, first, second)) return *result;

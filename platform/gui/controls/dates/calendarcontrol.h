@@ -14,8 +14,6 @@
 
 namespace gui {
 
-struct accessible;
-
 class calendar_control final : public control, public dropped_window {
   public:
     explicit calendar_control(HWND window);
@@ -43,7 +41,6 @@ class calendar_control final : public control, public dropped_window {
     };
 
     // calendar.cpp
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     std::optional<std::intptr_t> answer_dates(std::uint32_t number, std::uintptr_t first,
                                               std::intptr_t second);
     std::optional<std::intptr_t> answer_settings(std::uint32_t number, std::uintptr_t first,
@@ -90,7 +87,7 @@ class calendar_control final : public control, public dropped_window {
     void paint_title(draw::painter& on, int number, const draw::rectangle& place);
     void paint_days(draw::painter& on, int number, const draw::rectangle& place);
     bool is_bold(day which) const;
-    void describe(accessible& what, std::intptr_t part) const;
+    void describe(accessible& what, std::intptr_t part) override;
 
     day month_, today_, least_ = first_day, most_ = last_day;
     span chosen_;

@@ -15,13 +15,8 @@ using theme::state;
 
 constexpr int weeks = 6, cells = 7 * weeks, margin = 4;
 
-draw::text_options centred() {
-    draw::text_options options;
-    options.across = draw::align::centre;
-    options.down = draw::level::middle;
-    options.single = true;
-    return options;
-}
+constexpr draw::text_options centred{
+    .across = draw::align::centre, .down = draw::level::middle, .single = true};
 
 std::u16string date_text(day which) {
     char16_t text[shr_datetime_text_size];
@@ -150,7 +145,7 @@ void calendar_control::paint_title(draw::painter& on, int number, const draw::re
     draw::font_request bold = font().request();
     bold.weight = 700;
     on.write(seen(title), month_text(add_months(month_, number)), *draw::find_font(bold),
-             enabled() ? colour_of(MCSC_TITLETEXT) : theme::colours().disabled_text, centred());
+             enabled() ? colour_of(MCSC_TITLETEXT) : theme::colours().disabled_text, centred);
     const auto arrow = [&](bool forth, const draw::rectangle& where) {
         const state how = theme::when(hot_.what == (forth ? hit::forth : hit::back), state::hot) |
                           theme::when(!enabled(), state::disabled);
@@ -176,7 +171,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
     for (int column = 0; column < 7; ++column) {
         on.write(seen(draw::rectangle::at({left + column * each.width, top}, each)),
                  shr::user_country().shortest_days[weekday_number(first + days{column})], font(), quiet,
-                 centred());
+                 centred);
     }
     theme::paint(on, theme::part::grid_line, state::normal,
                  seen({left, top + each.height, left + 7 * each.width, top + each.height + 1}));
@@ -188,7 +183,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
         const day monday = first + days{7 * row};
         if (is(MCS_WEEKNUMBERS) && months_between(month, monday) <= 0)
             on.write(seen(draw::rectangle::at({place.left + margin, y}, each)), shr::digits(week_of(monday)),
-                     font(), quiet, centred());
+                     font(), quiet, centred);
         for (int column = 0; column < 7; ++column) {
             const day which = monday + days{column};
             const int away = months_between(month, which);
@@ -206,7 +201,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
                                      : chosen               ? theme::text_colour(theme::part::day, how)
                                      : away                 ? colour_of(MCSC_TRAILINGTEXT)
                                                             : colour_of(MCSC_TEXT);
-            on.write(where, day_number(which), is_bold(which) ? *bold : font(), ink, centred());
+            on.write(where, day_number(which), is_bold(which) ? *bold : font(), ink, centred);
         }
     }
 }
@@ -227,13 +222,13 @@ void calendar_control::paint(draw::painter& on) {
         const state how = theme::when(hot_.what == hit::today, state::hot);
         theme::paint(on, theme::part::flat_button, how, seen()(today_place()));
         on.write(seen()(today_place()), shr::word_for_today() + u": " + date_text(today_), font(),
-                 enabled() ? colour_of(MCSC_TEXT) : theme::colours().disabled_text, centred());
+                 enabled() ? colour_of(MCSC_TEXT) : theme::colours().disabled_text, centred);
     }
     if (focused()) theme::paint(on, theme::part::focus, state::focused, area());
 }
 
 // Each day is a part, one of 42 for each month, so that screen readers hear which one the user comes to.
-void calendar_control::describe(accessible& what, std::intptr_t part) const {
+void calendar_control::describe(accessible& what, std::intptr_t part) {
     const day last = anchor_ == chosen_.start ? chosen_.end : chosen_.start;
     const int number = std::clamp(months_between(month_, last), 0, shown() - 1);
     const auto cell = (last - first_cell(add_months(month_, number))).count();

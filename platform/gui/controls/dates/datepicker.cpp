@@ -302,9 +302,7 @@ bool picker_control::press_key(std::uintptr_t key) {
 
 void picker_control::paint(draw::painter& on) {
     const bool active = enabled();
-    draw::text_options options;
-    options.down = draw::level::middle;
-    options.single = true;
+    const draw::text_options options{.down = draw::level::middle, .single = true};
     draw::rectangle place = text_place();
     if (!refused_.empty()) {
         if (focused()) theme::paint(on, theme::part::focus, state::normal, place);
@@ -442,21 +440,20 @@ std::intptr_t picker_control::handle(std::uint32_t number, std::uintptr_t first,
         case WM_DESTROY:
             if (const HWND open = std::exchange(calendar_, nullptr)) DestroyWindow(open);
             break;
-        case WM_GETOBJECT:
-            if (first && second == OBJID_CLIENT) {
-                auto& what = *reinterpret_cast<accessible*>(first);
-                if (what.role == accessible_role::unknown) what.role = accessible_role::drop_list;
-                what.text = refused_.empty() ? text() : refused_;
-                what.expandable = !is(DTS_UPDOWN);
-                what.expanded = calendar_;
-            }
-            break;
         default: break;
     }
     if (gone()) return 0;
     if (const auto result = answer_values(number, first, second)) return *result;
     if (const auto result = answer_input(number, first, second)) return *result;
     return gone() ? 0 : control::handle(number, first, second);
+}
+
+void picker_control::describe(accessible& what, std::intptr_t part) {
+    if (part != OBJID_CLIENT) return;
+    if (what.role == accessible_role::unknown) what.role = accessible_role::drop_list;
+    what.text = refused_.empty() ? text() : refused_;
+    what.expandable = !is(DTS_UPDOWN);
+    what.expanded = calendar_;
 }
 
 std::unique_ptr<control> make_date_picker(HWND window) { return std::make_unique<picker_control>(window); }

@@ -38,12 +38,12 @@ class picker_control final : public control,
 
   protected:
     void paint(draw::painter& on) override;
+    void describe(accessible& what, std::intptr_t part) override;
     void changed() override { read_mask(); }
 
   private:
     static constexpr int none = -1;
 
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     void read_mask();
     bool allowed(const shr_datetime& value) const;
     bool set(const shr_datetime& value);  // without telling the parent; a new value ends what is being typed

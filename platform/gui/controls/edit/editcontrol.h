@@ -40,7 +40,6 @@ class edit_control : public text_control<std::size_t> {
     }
     span around(std::size_t position, text_unit) const override;
     const std::u16string& own_text() const { return text_; }
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     std::size_t limit() const { return limit_; }
     // The text without what a mask shows behind it.
     virtual std::u16string_view written(const std::u16string& text) const { return text; }

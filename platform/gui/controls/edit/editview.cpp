@@ -166,24 +166,11 @@ void edit_control::update_bars() {
 }
 
 void edit_control::scroll_by_bar(bool upright, std::uintptr_t what) {
-    const auto position = static_cast<std::int64_t>(what >> 16);
-    const std::int64_t step = upright ? 1 : font().average_width(),
-                       page = upright ? static_cast<std::int64_t>(lines_in_view()) : text_area().width();
-    std::int64_t to = upright ? static_cast<std::int64_t>(first_line_) : across_;
-    switch (what & 0xFFFF) {
-        case SB_LINEUP: to -= step; break;
-        case SB_LINEDOWN: to += step; break;
-        case SB_PAGEUP: to -= page; break;
-        case SB_PAGEDOWN: to += page; break;
-        case SB_THUMBPOSITION:
-        case SB_THUMBTRACK: to = position; break;
-        case SB_TOP: to = 0; break;
-        case SB_BOTTOM: to = INT32_MAX; break;
-        default: return;
-    }
-    const bool scrolled =
-        upright ? scroll_to(to, across_) : scroll_to(static_cast<std::int64_t>(first_line_), to);
-    if (scrolled) tell_parent(upright ? EN_VSCROLL : EN_HSCROLL);
+    const auto line = static_cast<std::int64_t>(first_line_);
+    const auto to = upright ? gui::scrolled(what, line, 1, static_cast<std::int64_t>(lines_in_view()))
+                            : gui::scrolled(what, across_, font().average_width(), text_area().width());
+    if (to && (upright ? scroll_to(*to, across_) : scroll_to(line, *to)))
+        tell_parent(upright ? EN_VSCROLL : EN_HSCROLL);
 }
 
 void edit_control::update_caret() {
@@ -292,13 +279,13 @@ void edit_control::paint(draw::painter& on) {
     const int transparency = focused() ? 0 : its_look().text_transparency;
     const auto faded = on.fade(transparency);
     if (text_.empty() && composing_.empty() && !cue_.empty() && (cue_with_focus_ || !focused())) {
-        draw::text_options options;
-        options.single = true;
-        options.too_long = draw::shorten::end;
-        options.right_to_left = lines_.options().right_to_left;
-        if (options.right_to_left) options.across = draw::align::right;
+        const bool from_right = lines_.options().right_to_left;
         on.write(text_area(), cue_, font(),
-                 enabled() ? theme::colours().quiet_text : theme::colours().disabled_text, options);
+                 enabled() ? theme::colours().quiet_text : theme::colours().disabled_text,
+                 {.across = from_right ? draw::align::right : draw::align::left,
+                  .single = true,
+                  .too_long = draw::shorten::end,
+                  .right_to_left = from_right});
         return;
     }
     const draw::rectangle seen = on.clipped();

@@ -25,6 +25,9 @@ class ink_picture_control final : public control, private ink_board_window {
 
   protected:
     void paint(draw::painter&) override;
+    void describe(accessible& what, std::intptr_t part) override {
+        if (part == OBJID_CLIENT) what.role = accessible_role::picture;
+    }
 
   private:
     HWND window() const override { return control::window(); }
@@ -90,10 +93,6 @@ std::intptr_t ink_picture_control::handle(std::uint32_t number, std::uintptr_t f
             if (!gone()) number == WM_SIZE ? notify_parent(INN_SIZE) : tell_parent(EN_KILLFOCUS);
             return result;
         }
-        case WM_GETOBJECT:
-            if (accessible* const what = asked_by(first); what && second == OBJID_CLIENT)
-                what->role = accessible_role::picture;
-            break;
         default: break;
     }
     return gone() ? 0 : control::handle(number, first, second);

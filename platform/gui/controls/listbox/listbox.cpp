@@ -1,5 +1,6 @@
 #include "gui/controls/listbox/listbox.h"
 
+#include "gui/controls/common.h"
 #include "gui/controls/listbox/listboxcontrol.h"
 #include "gui/controls/scrolling.h"
 #include "gui/window/parts.h"
@@ -25,11 +26,12 @@ void list_box_control::choose_only(int row) {
 
 // Redraws the rows from this one on. `moves`: rows were added or removed.
 void list_box_control::rows_changed(std::size_t from, bool moves) {
-    if (moves && !updates_) {
-        updates_ = true;
-        // The message is posted once for many changes.
-        PostMessageW(window(), WM_TIMER, bars_timer, 0);
-    }
+    if (moves && !std::exchange(updates_, true))
+        // The call is posted once for many changes.
+        post_call(window(), [this] {
+            updates_ = false;
+            update_bars();
+        });
     const draw::rectangle place = place_of(static_cast<std::int64_t>(from)), room = area();
     if (place.top < room.bottom) invalidate({0, std::max(0, place.top), room.right, room.bottom});
 }
@@ -99,15 +101,11 @@ std::intptr_t list_box_control::set_chosen(bool chosen, std::int32_t row) {
     return 0;
 }
 
-std::intptr_t list_box_control::copy_text(std::uintptr_t row_and_room, char16_t* to) const {
+std::intptr_t list_box_control::copy_text(std::uintptr_t row_and_room, std::intptr_t to) const {
     const auto row = static_cast<std::int32_t>(row_and_room);
     const std::size_t room = row_and_room >> 32;
     if (!has_row(row) || !room || !to) return -1;
-    const std::u16string& text = rows_[static_cast<std::size_t>(row)].text;
-    const std::size_t length = std::min(text.size(), room - 1);
-    std::copy_n(text.data(), length, to);
-    to[length] = 0;
-    return static_cast<std::intptr_t>(length);
+    return give_text(rows_[static_cast<std::size_t>(row)].text, room, to);
 }
 
 std::optional<std::intptr_t> list_box_control::answer_list(std::uint32_t number, std::uintptr_t first,
@@ -131,7 +129,7 @@ std::optional<std::intptr_t> list_box_control::answer_list(std::uint32_t number,
         case LB_GETCOUNT: return count;
         case LB_GETTEXTLEN:
             return has_row(row) ? static_cast<std::intptr_t>(rows_[first & 0xFFFFFFFF].text.size()) : -1;
-        case LB_GETTEXT: return copy_text(first, reinterpret_cast<char16_t*>(second));
+        case LB_GETTEXT: return copy_text(first, second);
         case LB_GETITEMDATA: return has_row(row) ? rows_[first & 0xFFFFFFFF].data : -1;
         case LB_SETITEMDATA:
             if (!has_row(row)) return -1;
@@ -204,21 +202,12 @@ std::intptr_t list_box_control::handle(std::uint32_t number, std::uintptr_t firs
                 upright ? scroll_to(*to, across_) : scroll_to(top_, *to);
             return 0;
         }
-        case WM_TIMER:
-            if (first != bars_timer)
-                return answer_pointer(number, first, second) ? 0 : control::handle(number, first, second);
-            updates_ = false;
-            update_bars();
-            return 0;
         case WM_SETFOCUS:
         case WM_KILLFOCUS: {
             const std::intptr_t result = control::handle(number, first, second);
             if (!gone()) tell(number == WM_SETFOCUS ? LBN_SETFOCUS : LBN_KILLFOCUS);
             return result;
         }
-        case WM_GETOBJECT:
-            if (first) describe(*reinterpret_cast<accessible*>(first), second);
-            break;
         default:
             if (answer_pointer(number, first, second)) return 0;
             if (gone()) return 0;

@@ -17,8 +17,6 @@
 
 namespace gui {
 
-struct accessible;
-
 class list_box_control : public control {
   public:
     explicit list_box_control(HWND window) : control(window) {}
@@ -48,7 +46,6 @@ class list_box_control : public control {
     // What the parent is told when it is asked to draw a row: the kind and the window of the control.
     virtual DRAWITEMSTRUCT drawn_for() const;
 
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool several() const { return style() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
     bool has_row(std::int64_t row) const { return row >= 0 && row < static_cast<std::int64_t>(rows_.size()); }
     int current() const { return several() ? caret_ : first_chosen(); }
@@ -62,7 +59,6 @@ class list_box_control : public control {
     virtual HWND field() const { return window(); }  // the window that letters are typed into
 
   private:
-    static constexpr std::uintptr_t bars_timer = 0xBF12;
     struct row {
         std::u16string text;
         std::intptr_t data = 0;
@@ -77,7 +73,7 @@ class list_box_control : public control {
     void sort();
     std::intptr_t find(std::uintptr_t after, std::intptr_t text) const;
     std::intptr_t set_chosen(bool chosen, std::int32_t row);
-    std::intptr_t copy_text(std::uintptr_t row_and_room, char16_t* to) const;
+    std::intptr_t copy_text(std::uintptr_t row_and_room, std::intptr_t to) const;
     void set_row(std::size_t row, bool chosen);
     void rows_changed(std::size_t from, bool moves);
     void update_bars();
@@ -96,7 +92,7 @@ class list_box_control : public control {
     void draw_by_parent(draw::painter& on, std::size_t row, const draw::rectangle& place, theme::state how,
                         std::uint32_t more_item_state) const;
     draw::text_options text_options() const;
-    void describe(accessible& what, std::intptr_t part);
+    void describe(accessible& what, std::intptr_t part) override;
 
     rows<row> rows_;
     int top_ = 0, across_ = 0;
@@ -105,7 +101,7 @@ class list_box_control : public control {
     mutable int widest_ = none;         // none: must be measured
     int height_ = 0;                    // of a row, as the program has set it; 0: not set
     bool asked_height_ = false;
-    bool updates_ = false;  // a message to update the scroll bars is posted
+    bool updates_ = false;  // a call to update the scroll bars is posted
     bool sorted_ = true;    // the rows are in the order of their texts
     selection_drag drag_;
     std::vector<std::int32_t> stops_;

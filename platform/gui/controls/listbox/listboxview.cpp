@@ -54,12 +54,10 @@ void list_box_control::measure() {
 
 draw::text_options list_box_control::text_options() const {
     const std::uint32_t extended = style_of(window()).extended_style;
-    draw::text_options options;
-    options.single = true;
-    options.down = draw::level::middle;
-    options.right_to_left = extended & WS_EX_RTLREADING;
-    if (extended & WS_EX_RIGHT) options.across = draw::align::right;
-    return options;
+    return {.across = extended & WS_EX_RIGHT ? draw::align::right : draw::align::left,
+            .down = draw::level::middle,
+            .single = true,
+            .right_to_left = (extended & WS_EX_RTLREADING) != 0};
 }
 
 int list_box_control::widest() const {

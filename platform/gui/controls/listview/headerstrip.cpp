@@ -91,13 +91,11 @@ void header_strip::paint(draw::painter& on, const draw::rectangle& place, int ac
             theme::paint(on, sorted_down ? theme::part::sorted_down : theme::part::sorted_up, how,
                          seen({text.right, cell.top, text.right + arrow, cell.bottom}));
         }
-        draw::text_options options;
-        options.across = (*this)[column].across;
-        options.down = draw::level::middle;
-        options.single = true;
-        options.too_long = draw::shorten::end;
         on.write(seen(text), (*this)[column].title, font, theme::text_colour(theme::part::header, how),
-                 seen(options));
+                 seen({.across = (*this)[column].across,
+                       .down = draw::level::middle,
+                       .single = true,
+                       .too_long = draw::shorten::end}));
     }
 }
 

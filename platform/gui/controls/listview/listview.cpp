@@ -11,12 +11,9 @@ namespace {
 
 constexpr std::uint32_t kept_states = ~(LVIS_FOCUSED | LVIS_SELECTED);
 
-std::size_t copy(std::u16string_view text, char16_t* to, std::int64_t room) {
-    if (!to || room <= 0 || to == LPSTR_TEXTCALLBACKW) return 0;
-    const std::size_t length = std::min(text.size(), static_cast<std::size_t>(room) - 1);
-    std::copy_n(text.data(), length, to);
-    to[length] = 0;
-    return length;
+void copy(std::u16string_view text, char16_t* to, std::int32_t room) {
+    if (room > 0 && to != LPSTR_TEXTCALLBACKW)
+        give_text(text, static_cast<std::uintptr_t>(room), reinterpret_cast<std::intptr_t>(to));
 }
 
 // Returns the text for one column, without tabs, which would part it.
@@ -55,8 +52,11 @@ bool list_view_control::tell_change(std::int32_t code, int at, std::uint32_t old
 void list_view_control::rows_changed(std::int64_t from, bool moves) {
     if (moves) widest_ = none;
     if (moves && !std::exchange(updates_, true))
-        // The message is posted once for many changes.
-        PostMessageW(window(), WM_TIMER, bars_timer, 0);
+        // The call is posted once for many changes.
+        post_call(window(), [this] {
+            updates_ = false;
+            update_bars();
+        });
     const draw::rectangle room = area(), first = place_of(from);
     if (moved_rows_ || view() != report)
         invalidate();
@@ -87,7 +87,7 @@ int list_view_control::insert(const LVITEMW& wish) {
     look_at_order(place);
     if (order_ == order::none) header_.sorted = none;
     rows_changed(place, true);
-    const followed own(*this, place);
+    const followed own(followed_, place);
     tell(LVN_INSERTITEM, place);
     if (!gone() && own != none && wish.mask & LVIF_STATE && wish.state & ~kept_states)
         set_state(own, wish.state, LVIS_FOCUSED | LVIS_SELECTED);
@@ -97,7 +97,7 @@ int list_view_control::insert(const LVITEMW& wish) {
 bool list_view_control::remove(std::int64_t at) {
     if (held_ || !has_row(at)) return false;
     if (edited_ == at) {
-        const followed meant(*this, static_cast<int>(at));
+        const followed meant(followed_, static_cast<int>(at));
         end_label_edit(open_edit(), false);
         if (gone()) return false;
         if (meant == none) return true;
@@ -212,7 +212,7 @@ bool list_view_control::set_state(int at, std::uint32_t state, std::uint32_t mas
     if (!has_row(at)) return true;
     const std::uint32_t old = state_of(at), now = (old & ~mask) | (state & mask);
     if (old == now) return true;
-    const followed own(*this, at);
+    const followed own(followed_, at);
     const bool agreed = tell_change(LVN_ITEMCHANGING, at, old, now);
     if (gone()) return false;
     if (!agreed || own == none) return true;
@@ -290,8 +290,7 @@ std::intptr_t list_view_control::find(int from, const LVFINDINFOW& wish) const {
 void list_view_control::set_colour(std::uint32_t number, std::uint32_t colour) {
     look own = look_of(window());
     const bool clear = colour == 0xFFFFFFFF;
-    const draw::colour wanted{static_cast<std::uint8_t>(colour), static_cast<std::uint8_t>(colour >> 8),
-                              static_cast<std::uint8_t>(colour >> 16)};
+    const draw::colour wanted = draw::colour::of_number(colour);
     if (number == LVM_SETTEXTCOLOR) own.text = wanted;
     if (number == LVM_SETBKCOLOR) own.see_through = clear;
     if (number == LVM_SETBKCOLOR && !clear) own.background = wanted;
@@ -377,12 +376,6 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
 
 std::intptr_t list_view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_DESTROY) forget_rows();
-    if (number == WM_TIMER && first == bars_timer) {
-        updates_ = false;
-        update_bars();
-        return 0;
-    }
-    if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (gone()) return 0;
     if (const auto result = answer_rows(number, first, second)) return *result;
     if (const auto result = answer_columns(number, first, second)) return *result;

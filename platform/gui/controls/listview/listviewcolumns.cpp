@@ -1,6 +1,7 @@
 // Columns of a list view, and the order of its rows.
 #include <ranges>
 
+#include "gui/controls/common.h"
 #include "gui/controls/listview/listviewcontrol.h"
 #include "gui/window/parts.h"
 #include "shr/text.h"
@@ -13,6 +14,12 @@ draw::align align_of(std::int32_t format) {
     return (format & 3) == LVCFMT_RIGHT    ? draw::align::right
            : (format & 3) == LVCFMT_CENTER ? draw::align::centre
                                            : draw::align::left;
+}
+
+std::int32_t format_of(draw::align across) {
+    return across == draw::align::right    ? LVCFMT_RIGHT
+           : across == draw::align::centre ? LVCFMT_CENTER
+                                           : LVCFMT_LEFT;
 }
 
 // Compares column by column; each text ends with 0. A row with fewer columns comes first.
@@ -91,15 +98,10 @@ bool list_view_control::get_column(int column, LVCOLUMNW& wish) const {
     if (!header_.has(column)) return false;
     const list_view::column& own = header_[column];
     if (wish.mask & LVCF_WIDTH) wish.cx = own.width;
-    if (wish.mask & LVCF_FMT)
-        wish.fmt = own.across == draw::align::right    ? LVCFMT_RIGHT
-                   : own.across == draw::align::centre ? LVCFMT_CENTER
-                                                       : LVCFMT_LEFT;
-    if (wish.mask & LVCF_TEXT && wish.pszText && wish.cchTextMax > 0) {
-        const std::size_t length = std::min(own.title.size(), static_cast<std::size_t>(wish.cchTextMax) - 1);
-        std::copy_n(own.title.data(), length, wish.pszText);
-        wish.pszText[length] = 0;
-    }
+    if (wish.mask & LVCF_FMT) wish.fmt = format_of(own.across);
+    if (wish.mask & LVCF_TEXT && wish.cchTextMax > 0)
+        give_text(own.title, static_cast<std::uintptr_t>(wish.cchTextMax),
+                  reinterpret_cast<std::intptr_t>(wish.pszText));
     return true;
 }
 
@@ -203,11 +205,7 @@ namespace {
 
 LVCOLUMNW as_message(const column& from, std::u16string& title) {
     title = from.title;
-    return {LVCF_FMT | LVCF_WIDTH | LVCF_TEXT,
-            from.across == draw::align::right    ? LVCFMT_RIGHT
-            : from.across == draw::align::centre ? LVCFMT_CENTER
-                                                 : LVCFMT_LEFT,
-            from.width, title.data(), 0};
+    return {LVCF_FMT | LVCF_WIDTH | LVCF_TEXT, format_of(from.across), from.width, title.data(), 0};
 }
 
 }  // namespace

@@ -19,8 +19,6 @@
 
 namespace gui {
 
-struct accessible;
-
 class list_view_control final : public label_control {
   public:
     explicit list_view_control(HWND window) : label_control(window) {}
@@ -45,7 +43,6 @@ class list_view_control final : public label_control {
 
   private:
     static constexpr int none = -1;
-    static constexpr std::uintptr_t bars_timer = 0xBF13;
     enum view_kind : std::uint32_t { icons, report, small_icons, list };
 
     struct row {
@@ -59,18 +56,6 @@ class list_view_control final : public label_control {
     };
     using row_list = rows<row>;
 
-    // The number of a row, which stays right while the parent changes others; `none` once the row has gone.
-    class followed {
-      public:
-        followed(list_view_control& in, int at) : in_(in), at_(at) { in_.followed_.push_back(&at_); }
-        ~followed() { std::erase(in_.followed_, &at_); }
-        followed(const followed&) = delete;
-        operator int() const { return at_; }
-
-      private:
-        list_view_control& in_;
-        int at_;
-    };
     // Runs `call` for each number that must follow its row. `pressed_` may be a column.
     template <class Call>
     void for_each_followed(const Call& call) {
@@ -149,7 +134,7 @@ class list_view_control final : public label_control {
     void paint_picture(draw::painter& on, int at, const draw::rectangle& place, theme::state how) const;
     void paint_mark(draw::painter& on, int at, const draw::rectangle& place, theme::state how) const;
     draw::colour ink(theme::state how) const;
-    void describe(accessible& what, std::intptr_t part);
+    void describe(accessible& what, std::intptr_t part) override;
 
     // listviewinput.cpp
     std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,
@@ -158,7 +143,6 @@ class list_view_control final : public label_control {
     void press_right(draw::point place);
     void release(draw::point place);
     void move_pointer(draw::point place);
-    bool is_far(draw::point place) const;  // from where a button was pressed
     bool press_header(draw::point place, bool twice);
     void drag_header(draw::point place);
     void release_header(draw::point place);
@@ -186,14 +170,14 @@ class list_view_control final : public label_control {
     int moved_rows_ = 0;         // how many rows have `moved`
     int sorts_ = 0;              // above 0 while rows are sorted: texts can't change
     order order_ = order::none;
-    std::vector<int*> followed_;
-    bool updates_ = false;  // a message to update the scroll bars is posted
+    std::vector<int*> followed_;  // `none` once their rows have gone
+    bool updates_ = false;        // a call to update the scroll bars is posted
 
     // What the pointer holds.
     enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;
     int pressed_ = none, right_row_ = none;
     bool keep_others_ = false;  // other chosen rows stay chosen until the pressed one is released
-    draw::point from_, pointer_;
+    draw::point pointer_;
     draw::rectangle band_;  // relative to the corner of all rows
 };
 

@@ -13,7 +13,6 @@ namespace gui {
 
 namespace {
 
-constexpr int drag_distance = 4;
 constexpr std::uint32_t on_label = 4, on_mark = 8;
 
 bool is_down(int key) { return GetKeyState(key) < 0; }
@@ -39,7 +38,7 @@ bool list_view_control::choose(int at, bool extend, bool keep) {
     const auto row = static_cast<std::size_t>(at);
     const bool several = !is(LVS_SINGLESEL);
     if (!several || !extend || !has_row(anchor_)) anchor_ = at;
-    const followed own(*this, at);
+    const followed own(followed_, at);
     const auto set = [this](std::size_t each, bool chosen) {
         return set_state(static_cast<int>(each), chosen ? LVIS_SELECTED : 0, LVIS_SELECTED);
     };
@@ -184,11 +183,6 @@ void list_view_control::stretch_band(draw::point place) {
     }
 }
 
-bool list_view_control::is_far(draw::point place) const {
-    const draw::point way = place - from_;
-    return std::abs(way.x) > drag_distance || std::abs(way.y) > drag_distance;
-}
-
 void list_view_control::move_pointer(draw::point place) {
     pointer_ = place;
     switch (holds_) {
@@ -313,7 +307,7 @@ void list_view_control::type(char16_t letter) {
 }
 
 void list_view_control::take_label(std::optional<std::u16string> typed) {
-    const followed at(*this, edited_);
+    const followed at(followed_, edited_);
     if (!has_row(at)) return;
     NMLVDISPINFOW ends{};
     ends.hdr.code = LVN_ENDLABELEDITW;
@@ -325,7 +319,7 @@ void list_view_control::take_label(std::optional<std::u16string> typed) {
 
 HWND list_view_control::edit(int wanted) {
     if (!has_row(wanted) || held_) return nullptr;
-    const followed at(*this, wanted);
+    const followed at(followed_, wanted);
     end_label_edit(open_edit(), true);
     if (gone()) return nullptr;
     std::u16string label = text(at, 0);

@@ -113,9 +113,8 @@ list_view_control::parts list_view_control::parts_of(std::int64_t at) const {
         found.picture = draw::rectangle::at({x, y}, picture);
         if (has_marks()) found.mark = {std::max(all.left, x - mark_width), y, x, y + picture.height};
         const std::u16string shown = has_row(at) ? text(static_cast<int>(at), 0) : std::u16string();
-        draw::text_options options;
-        options.wrap = !is(LVS_NOLABELWRAP);
-        const draw::size wanted = draw::measure(font(), shown, options, all.width() - 2 * gap);
+        const draw::size wanted =
+            draw::measure(font(), shown, {.wrap = !is(LVS_NOLABELWRAP)}, all.width() - 2 * gap);
         const int width = std::min(all.width(), wanted.width + 2 * gap), top = found.picture.bottom + gap;
         found.label = draw::rectangle::at({all.left + (all.width() - width) / 2, top},
                                           {width, std::min(wanted.height + 2, all.bottom - top)});
@@ -329,12 +328,11 @@ void list_view_control::paint_cells(draw::painter& on, int at, const parts& wher
         if (!column || (place & painted).empty()) continue;
         const std::u16string shown = text(at, column);
         if (gone()) return;
-        draw::text_options options;
-        options.across = header_[column].across;
-        options.down = draw::level::middle;
-        options.single = true;
-        options.too_long = draw::shorten::end;
-        on.write(turned(place.shrunk(margin, 0)), shown, font(), ink(how), turned(options));
+        on.write(turned(place.shrunk(margin, 0)), shown, font(), ink(how),
+                 turned({.across = header_[column].across,
+                         .down = draw::level::middle,
+                         .single = true,
+                         .too_long = draw::shorten::end}));
     }
 }
 

@@ -173,7 +173,6 @@ std::optional<std::intptr_t> tabs_control::answer_input(std::uint32_t number, st
 }
 
 std::intptr_t tabs_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
-    if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (const auto result = answer_items(number, first, second)) return *result;
     if (const auto result = answer_input(number, first, second)) return *result;
     return gone() ? 0 : control::handle(number, first, second);

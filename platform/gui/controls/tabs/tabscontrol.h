@@ -9,8 +9,6 @@
 
 namespace gui {
 
-struct accessible;
-
 class tabs_control final : public control {
   public:
     using control::control;
@@ -62,7 +60,7 @@ class tabs_control final : public control {
     bool press_arrow(draw::point place);
     void paint_tab(draw::painter& on, int place);
     void paint_title(draw::painter& on, int place, theme::state how);
-    void describe(accessible& what, std::intptr_t part);
+    void describe(accessible& what, std::intptr_t part) override;
 
     std::vector<tabs::item> items_;
     std::shared_ptr<draw::picture_list> pictures_;

@@ -17,14 +17,10 @@ using theme::state;
 
 constexpr int margin = 10, gap = 4, arrow = 16, page_border = 4;
 
-draw::text_options title_options() {
-    draw::text_options options;
-    options.single = true;
-    options.down = draw::level::middle;
-    options.marks = draw::ampersands::underlined;
-    options.too_long = draw::shorten::end;
-    return options;
-}
+constexpr draw::text_options title_options{.down = draw::level::middle,
+                                           .single = true,
+                                           .marks = draw::ampersands::underlined,
+                                           .too_long = draw::shorten::end};
 
 }  // namespace
 
@@ -50,7 +46,7 @@ int tabs_control::row_height() const {
 
 int tabs_control::length_of(const tabs::item& what) const {
     const int picture = pictures_ && pictures_->has(what.picture) ? pictures_->each().width + gap : 0;
-    return draw::measure(font(), what.title, title_options()).width + picture + 2 * margin;
+    return draw::measure(font(), what.title, title_options).width + picture + 2 * margin;
 }
 
 draw::rectangle tabs_control::place_in_strip(int along, int length, int row) const {
@@ -228,7 +224,7 @@ void tabs_control::paint_title(draw::painter& on, int place, state how) {
     }
     const draw::colour ink =
         how & state::disabled ? theme::colours().disabled_text : what.text.value_or(theme::colours().text);
-    on.write(room, what.title, font(), ink, title_options());
+    on.write(room, what.title, font(), ink, title_options);
 }
 
 void tabs_control::paint_tab(draw::painter& on, int place) {

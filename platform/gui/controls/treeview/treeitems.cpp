@@ -27,7 +27,7 @@ void tree_items::remove(int number) {
     around.erase(around.begin() + static_cast<std::ptrdiff_t>(place_of(number)));
     (*this)[number] = {};
     (*this)[number].next_free = std::exchange(free_, number);
-    for (int* const each : followed_)
+    for (int* const each : followed_numbers)
         if (*each == number) *each = 0;
 }
 

@@ -19,18 +19,8 @@ class tree_items {
         int next_free = 0;
         bool leaves = false;  // it is being removed, and its parent told of that
     };
-    // The number of an item, and 0 once it has gone, since the next new item gets the same number.
-    class followed {
-      public:
-        followed(tree_items& in, int number) : in_(in), number_(number) { in_.followed_.push_back(&number_); }
-        ~followed() { std::erase(in_.followed_, &number_); }
-        followed(const followed&) = delete;
-        operator int() const { return number_; }
-
-      private:
-        tree_items& in_;
-        int number_;
-    };
+    // For `followed`, which becomes 0 when its item goes, since the next new item gets the same number.
+    std::vector<int*> followed_numbers;
 
     tree_items() : nodes_(1) { nodes_[0].state = TVIS_EXPANDED; }
 
@@ -56,7 +46,6 @@ class tree_items {
 
   private:
     std::vector<node> nodes_;
-    std::vector<int*> followed_;
     int free_ = 0;
 };
 

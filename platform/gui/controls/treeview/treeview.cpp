@@ -111,7 +111,7 @@ int tree_view_control::heir_of(int item) const {
 bool tree_view_control::remove(std::int64_t top) {
     if (held_ || (top && !items_.has(top))) return false;
     const int last = static_cast<int>(top);
-    const tree_items::followed meant(items_, last);
+    const followed meant(items_.followed_numbers, last);
     if (items_.contains(last, edited_)) end_label_edit(open_edit(), false);
     if (gone() || meant != last) return true;
     items_[last].leaves = last != 0;
@@ -328,7 +328,6 @@ std::intptr_t tree_view_control::handle(std::uint32_t number, std::uintptr_t fir
         chosen_ = 0;  // else the parent would be told of other selections
         remove(0);
     }
-    if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (gone()) return 0;
     if (const auto result = answer_items(number, first, second)) return *result;
     if (const auto result = answer_records(number, first, second)) return *result;

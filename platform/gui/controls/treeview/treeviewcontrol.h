@@ -11,8 +11,6 @@
 
 namespace gui {
 
-struct accessible;
-
 class tree_view_control final : public label_control {
   public:
     explicit tree_view_control(HWND window) : label_control(window) {}
@@ -85,7 +83,7 @@ class tree_view_control final : public label_control {
     void paint_item(draw::painter& on, int item);
     void paint_lines(draw::painter& on, int item, const parts& where);
     void paint_mark(draw::painter& on, const tree_items::node& of, const draw::rectangle& place);
-    void describe(accessible& what, std::intptr_t part);
+    void describe(accessible& what, std::intptr_t part) override;
 
     // treeviewinput.cpp
     std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,
@@ -114,7 +112,6 @@ class tree_view_control final : public label_control {
 
     int pressed_ = 0;
     bool holds_ = false, by_right_ = false;
-    draw::point from_;
 };
 
 }  // namespace gui

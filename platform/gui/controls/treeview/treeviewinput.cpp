@@ -13,7 +13,6 @@
 namespace gui {
 
 namespace {
-constexpr int drag_distance = 4;
 constexpr std::uint32_t on_picture = 2, on_label = 4, on_button = 0x10, on_mark = 0x40;
 }  // namespace
 
@@ -78,8 +77,7 @@ void tree_view_control::press_right(draw::point place, bool twice) {
 }
 
 void tree_view_control::move_pointer(draw::point place) {
-    const draw::point way = place - from_;
-    if (holds_ && pressed_ && (std::abs(way.x) > drag_distance || std::abs(way.y) > drag_distance)) {
+    if (holds_ && pressed_ && is_far(place)) {
         holds_ = edits_next_ = false;
         if (!is(TVS_DISABLEDRAGDROP) && items_.has(pressed_))
             tell(by_right_ ? TVN_BEGINRDRAGW : TVN_BEGINDRAGW, 0, 0, pressed_, from_);
@@ -188,7 +186,7 @@ void tree_view_control::type(char16_t letter) {
 
 HWND tree_view_control::edit(int item) {
     if (!items_.has(item) || held_) return nullptr;
-    const tree_items::followed meant(items_, item);
+    const followed meant(items_.followed_numbers, item);
     end_label_edit(open_edit(), true);
     if (gone() || !meant) return nullptr;
     std::u16string label = items_[item].label;

@@ -16,13 +16,6 @@ using theme::state;
 
 constexpr int gap = 3, mark_width = 18, button_half = 6;
 
-draw::text_options label_options() {
-    draw::text_options options;
-    options.single = true;
-    options.down = draw::level::middle;
-    return options;
-}
-
 }  // namespace
 
 void tree_view_control::changed() {
@@ -234,7 +227,8 @@ void tree_view_control::paint_item(draw::painter& on, int item) {
     const draw::colour ink = how & state::chosen     ? theme::text_colour(theme::part::row, how)
                              : how & state::disabled ? theme::colours().disabled_text
                                                      : its_look().text;
-    on.write(seen(where.label.shrunk(gap, 0)), own.label, *font_of(own), ink, seen(label_options()));
+    on.write(seen(where.label.shrunk(gap, 0)), own.label, *font_of(own), ink,
+             seen({.down = draw::level::middle, .single = true}));
 }
 
 void tree_view_control::paint(draw::painter& on) {
