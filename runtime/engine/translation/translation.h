@@ -54,7 +54,6 @@ inline position leave(frame* at) { return go_to(nullptr, at); }
 
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
-struct item_loop;
 namespace machine {
 class hot_loops;
 }
@@ -139,7 +138,6 @@ struct rt_translation {
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // a model for each list of constants (liststeps.h)
     std::vector<std::vector<char16_t>> patterns;  // compiled patterns of Match calls
-    std::vector<std::shared_ptr<engine::item_loop>> item_loops;
     engine::lendable lends;  // see lending.h
     bool takes_data;         // not all arguments are numbers, objects and references
     bool is_outdated;        // routines that run in this translation leave it at the next chance
