@@ -69,8 +69,7 @@ void write_expectation(writer& code, const rt_instruction* ip) {
 }  // namespace
 
 void add_transfers(emitter_table& table) {
-    for (step* each : {pass, count_call})
-        table.add(each, [](writer&, const rt_instruction*) {});
+    for (step* each : {pass, count_call}) table.add(each, [](writer&, const rt_instruction*) {});
     table.add(store_inline, moves(false, nullable));
     table.add(store_inline_plain, moves(false, plain));
     table.add(store_cell, moves(true, nullable));

@@ -135,13 +135,12 @@ struct rt_translation {
     std::uint32_t deepest;    // most operands at once
     std::vector<expr_stack_slot> initial;  // first values of the variables that are no parameters
     std::vector<later_variable> made_later;
-    std::vector<std::int32_t> owners;           // places of the variables that may have something to release
-    std::deque<std::optional<ob_array>> lists;  // a model for each list of constants (liststeps.h)
+    std::vector<std::int32_t> owners;  // places of the variables that may have something to release
     std::vector<std::vector<char16_t>> patterns;  // compiled patterns of Match calls
-    engine::lendable lends;  // see lending.h
-    bool takes_data;         // not all arguments are numbers, objects and references
-    bool is_outdated;        // routines that run in this translation leave it at the next chance
-    bool may_be_renewed;     // if outdated: the routine is still there, and can be translated anew
+    engine::lendable lends;                       // see lending.h
+    bool takes_data;                              // not all arguments are numbers, objects and references
+    bool is_outdated;     // routines that run in this translation leave it at the next chance
+    bool may_be_renewed;  // if outdated: the routine is still there, and can be translated anew
     // Whether numbers in parameters, fields, items and results are taken as never null. When one is null, the
     // routine goes on in `with_nulls`, which is made then (translations.h).
     bool expects_values;
