@@ -371,7 +371,7 @@ struct parameter {
 struct routine {
     const name* word = nullptr;
     std::uint32_t line = 0;
-    bool is_event = false, is_global = false, is_opened_by_on = false;
+    bool is_event = false, is_global = false;
     type_name result;
     bool returns_array = false;
     std::span<const parameter> parameters;
