@@ -34,7 +34,7 @@ opcode store_opcode(const value_type& type) {
 struct pushes {
     opcode address, packet;
 };
-pushes pushes_of(variable_place::kind kind) {
+pushes pushes_of(enum variable_place::kind kind) {
     switch (kind) {
         case variable_place::local: return {op_push_local_var_lv, op_push_local_var_rp};
         case variable_place::shared: return {op_push_shared_var_lv, op_push_shared_var_rp};
