@@ -5,6 +5,7 @@
 
 #include "../translation/calls/callsteps.h"
 #include "../translation/calls/variablesteps.h"
+#include "../translation/patterns/itemloops.h"
 #include "../translation/steps/anysteps.h"
 #include "../translation/steps/numbersteps.h"
 #include "emitters.h"
@@ -69,7 +70,8 @@ void write_expectation(writer& code, const rt_instruction* ip) {
 }  // namespace
 
 void add_transfers(emitter_table& table) {
-    for (step* each : {pass, count_call}) table.add(each, [](writer&, const rt_instruction*) {});
+    for (step* each : {pass_over_loop, pass, count_call})
+        table.add(each, [](writer&, const rt_instruction*) {});
     table.add(store_inline, moves(false, nullable));
     table.add(store_inline_plain, moves(false, plain));
     table.add(store_cell, moves(true, nullable));

@@ -54,6 +54,7 @@ inline position leave(frame* at) { return go_to(nullptr, at); }
 
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
+struct item_loop;
 namespace machine {
 class hot_loops;
 }
@@ -137,10 +138,11 @@ struct rt_translation {
     std::vector<later_variable> made_later;
     std::vector<std::int32_t> owners;  // places of the variables that may have something to release
     std::vector<std::vector<char16_t>> patterns;  // compiled patterns of Match calls
-    engine::lendable lends;                       // see lending.h
-    bool takes_data;                              // not all arguments are numbers, objects and references
-    bool is_outdated;     // routines that run in this translation leave it at the next chance
-    bool may_be_renewed;  // if outdated: the routine is still there, and can be translated anew
+    std::vector<std::shared_ptr<engine::item_loop>> item_loops;
+    engine::lendable lends;  // see lending.h
+    bool takes_data;         // not all arguments are numbers, objects and references
+    bool is_outdated;        // routines that run in this translation leave it at the next chance
+    bool may_be_renewed;     // if outdated: the routine is still there, and can be translated anew
     // Whether numbers in parameters, fields, items and results are taken as never null. When one is null, the
     // routine goes on in `with_nulls`, which is made then (translations.h).
     bool expects_values;

@@ -7,6 +7,7 @@
 #include "objectparts.h"
 #include "objmgr/activities.h"
 #include "objmgr/arrays.h"
+#include "objmgr/itemmoves.h"
 #include "objmgr/objects.h"
 #include "objmgr/plainvalues.h"
 #include "shr/datetime.h"
@@ -156,18 +157,23 @@ static inline bool is_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS
            (known.its_class == its_class && known.is_copied_by_fields);
 }
 
-// Whether take_value() can copy the items. Structures with other fields than plain ones are refused, since
-// they may hold the array itself.
-static bool can_take_all(const ob_array& to, const ob_array& from) {
+// Structures with other fields than plain ones are refused, since they may hold the array itself.
+bool objmgr::can_take_items(const ob_array& to, const ob_array& from) {
     const value_record item{0, from.item_flags, from.item_type};
-    const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
-                           to.item_type == from.item_type && to.item_flags == from.item_flags &&
-                           to.item_group == from.item_group && to.owns_items;
     const bool lead_nowhere = !from.size() || from.plain_items || values::has_plain_cell(item) ||
                               values::refers_to_object(item) ||
                               (from.structure && is_copied_by_fields(from.session, from.structure) &&
-                               objmgr::come_and_go_unseen(from.session, from.structure));
-    return are_alike && from.item_type != type_any && lead_nowhere;
+                               come_and_go_unseen(from.session, from.structure));
+    return have_same_items(to, from) && from.item_type != type_any && lead_nowhere;
+}
+
+static bool can_take_all(const ob_array& to, const ob_array& from) {
+    return to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
+           objmgr::can_take_items(to, from);
+}
+
+bool objmgr::take_item(COB_THIS* session, value_record& to, const value_record& from) {
+    return take_value(session, to, from);
 }
 
 bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {

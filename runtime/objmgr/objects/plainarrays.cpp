@@ -9,9 +9,7 @@
 
 #include <cstring>
 
-// Frees what the item holds. Returns false when that is more than a cell, a plain structure or a reference to
-// an object that has other holders.
-static bool end_plain_item(COB_THIS* session, value_record& item) {
+bool objmgr::end_plain_item(COB_THIS* session, value_record& item) {
     if (!item.bits || item.kind() != storage_kind::heap) return true;
     if (values::refers_to_object(item)) return values::refer_to_none(item);
     const bool is_cell = values::has_plain_cell(item);
@@ -131,7 +129,7 @@ bool values::resize_plainly(ob_array& array, std::uint32_t count) {
     const bool has_cells = has_cells_alone(array), may_own_more = !has_cells && array.may_own_cells();
     if (has_cells) free_cells(array.session, array, count);
     for (std::uint32_t i = count; may_own_more && i < elements.used; ++i)
-        if (!end_plain_item(array.session, *elements.at(i))) return false;
+        if (!objmgr::end_plain_item(array.session, *elements.at(i))) return false;
     objmgr::cut_items(array, count);
     return true;
 }
@@ -145,7 +143,7 @@ bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     for (std::uint32_t i = 0; may_own_more && i < array->size();) {
         const std::span<value_record> run = array->run(i);
         for (value_record& item : run)
-            if (!end_plain_item(session, item)) return false;
+            if (!objmgr::end_plain_item(session, item)) return false;
         i += static_cast<std::uint32_t>(run.size());
     }
     ob_narray_free(session, array);

@@ -74,6 +74,7 @@ bool translator::translate_variable(const std::uint16_t* words) {
 
 bool translator::push_local(std::uint16_t index, std::uint32_t form) {
     if (form == as_lvalue) {
+        end_item_round();
         push({.is = operand_note::lvalue, .place = place_of(index)});
     } else if (form == as_packet && follows(op_catch_exception)) {
         place_below(0);

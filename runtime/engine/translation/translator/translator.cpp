@@ -51,11 +51,13 @@ bool translator::only_computes(std::uint16_t opcode) {
 
 void translator::start_over() {
     restart_ = {};
+    item_loop_.reset();
     last_foreign_ = 0;
     computes_from_ = 0;
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
+    out_.item_loops.clear();
     out_.patterns.clear();
     out_.notes.assign(1 + has_begun, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;
@@ -81,7 +83,10 @@ void translator::translate() {
             push_whole(depth);
         }
         falls_through_ = true;
-        if (shape_.is_target[at_]) place_below(0);
+        if (shape_.is_target[at_]) {
+            place_below(0);
+            find_item_loop();
+        }
         note_ = note_stack();
         if (out_.notes[note_].all_whole)
             out_.entries[at_] = static_cast<std::uint32_t>(out_.instructions.size());

@@ -17,6 +17,10 @@
 
 namespace engine {
 
+struct named_array;
+struct loop_array;
+struct loop_number;
+
 // Returns the flags of a record that holds a number of this type; 0 for other types.
 std::uint16_t flags_of_number(std::uint16_t type);
 // The number in a constant that names a field or a class.
@@ -259,6 +263,15 @@ class translator {
     void make_items();
     void keep_item(operand& item, std::int32_t own);
 
+    // patterns/translateloops.cpp
+    bool may_join_lines() const;
+    access find_array(named_array& array) const;
+    bool name_number(loop_number& number) const;
+    void name_array(loop_array& array) const;
+    void find_item_loop();
+    void end_item_round();
+    void move_items(bool is_before_loop);
+
     // translateassignments.cpp
     access target_of(const operand& lvalue, std::uint16_t form) const;
     void fetch_array(const operand& lvalue);
@@ -331,6 +344,7 @@ class translator {
     std::vector<jump> jumps_;
     std::uint32_t at_ = 0, next_ = 0;  // p-code words: of this instruction, of the next one
     std::uint16_t note_ = 0, line_ = 0;
+    std::shared_ptr<item_loop> item_loop_;  // the last loop of this kind that began
     // The last instruction that may have changed the original of a copied argument.
     std::int32_t last_foreign_ = 0;
     std::size_t computes_from_ = 0;  // the first instruction behind the last one that did more than compute
