@@ -390,12 +390,6 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
     return elements->at(index);
 }
 
-bool objmgr::extend_unwritten(ob_array& array, std::uint32_t count) {
-    if (count > array.elements()->room && !add_blocks(array, count - 1)) return false;
-    objmgr::cut_items(array, std::max(array.elements()->used, count));
-    return true;
-}
-
 bool objmgr::reach_item_quietly(ob_array* array, std::uint32_t index) {
     constexpr std::uint32_t most = 1 << 16;  // a larger gap is left to ob_dynarray_extend
     ob_dynarray& elements = *array->elements();
