@@ -68,7 +68,7 @@ bool values::shift_items(COB_THIS* session, ob_array& array, std::uint32_t first
     if (!can_shift(session, array) || !can_end(former) ||
         !can_move(array, std::min(first, last), count + 1) || !copy_for(session, kept, copy))
         return false;
-    (void)objmgr::end_plain_item(session, former);
+    (void)objmgr::end_plain_item(session, former);  // possible, as can_end() has found
     for (std::uint32_t i = first; i != last; i += step) {
         value_record &to = item_at(i), &from = item_at(i + step);
         to = from;
