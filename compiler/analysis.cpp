@@ -74,9 +74,7 @@ value_type script_compiler::analyse_name(name_use& use) {
     use.place = found.place;
     use.levels = found.levels;
     if (found.is_indirect) {
-        auto* object = unit_.memory.make<object_use>();
-        object->kind = object_use::own_kind;
-        object->line = use.line;
+        auto* object = make_expression<object_use>(unit_.memory, use.line);
         object->word = found.levels ? word::parent_ : word::this_;
         object->levels = found.levels;
         use.reader = reader_of(use.line, object, use.word, found);
@@ -86,17 +84,13 @@ value_type script_compiler::analyse_name(name_use& use) {
 }
 
 name_use* script_compiler::make_name(std::uint32_t line, const name* word) {
-    auto* made = unit_.memory.make<name_use>();
-    made->kind = name_use::own_kind;
-    made->line = line;
+    auto* made = make_expression<name_use>(unit_.memory, line);
     made->word = word;
     return made;
 }
 
 call_use* script_compiler::make_call(std::uint32_t line, expression* object, std::u16string_view function) {
-    auto* call = unit_.memory.make<call_use>();
-    call->kind = call_use::own_kind;
-    call->line = line;
+    auto* call = make_expression<call_use>(unit_.memory, line);
     call->object = object;
     call->word = unit_.names.find(function);
     return call;

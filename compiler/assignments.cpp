@@ -205,9 +205,7 @@ void script_compiler::compile_step(step_statement& each) {
 
 // Makes an operation and analyses it, so that its type is known.
 operation_use* script_compiler::make_operation(operation operation, expression* left, expression* right) {
-    auto* made = unit_.memory.make<operation_use>();
-    made->kind = operation_use::own_kind;
-    made->line = std::max(left->line, right->line);
+    auto* made = make_expression<operation_use>(unit_.memory, std::max(left->line, right->line));
     made->operation = operation;
     made->left = left;
     made->right = right;

@@ -167,9 +167,7 @@ const call_target* script_compiler::search_around(call_use& use, std::span<const
         if (outer == no_class) return nullptr;
         const call_target* target = search_class(use, unit_.group, outer, arguments, status);
         if (!target || target->looks_at_types) continue;
-        auto* object = unit_.memory.make<object_use>();
-        object->kind = object_use::own_kind;
-        object->line = use.line;
+        auto* object = make_expression<object_use>(unit_.memory, use.line);
         object->type = {outer};
         object->word = word::parent_;
         object->levels = levels;

@@ -1,5 +1,7 @@
 #include "constants.h"
 
+#include "engine/routineexec.h"
+
 #include "objmgr/variables.h"
 #include "shr/country.h"
 #include "shr/datetime.h"
@@ -171,9 +173,7 @@ const literal* number_as(unit& unit, const literal& value, const value_type& wan
 
 literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits,
                       const void* cell) {
-    auto* made = unit.memory.make<literal>();
-    made->kind = literal::own_kind;
-    made->line = line;
+    auto* made = make_expression<literal>(unit.memory, line);
     made->type = type;
     made->bits = bits;
     made->cell = cell;
@@ -181,9 +181,7 @@ literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, st
 }
 
 std::vector<expression*> passed_subscripts(unit& unit, const item_use& use) {
-    auto* all = unit.memory.make<list_use>();
-    all->kind = list_use::own_kind;
-    all->line = use.line;
+    auto* all = make_expression<list_use>(unit.memory, use.line);
     all->items = use.subscripts;
     return {make_literal(unit, use.line, {type_uint}, use.subscripts.size()), all};
 }
@@ -344,28 +342,11 @@ void store(unit& unit, value_record& variable, const literal& value) {
         variable.flags |= value_flag::null;
         return;
     }
-    switch (value.type.code) {
-        case type_string: variable.set_pointer(ob_dup_string(session, value.text().data())); return;
-        case type_double: {
-            double number = std::bit_cast<double>(value.bits);
-            variable.set_pointer(ob_dup_double(session, &number));
-            return;
-        }
-        case type_longlong: {
-            auto number = static_cast<std::int64_t>(value.bits);
-            variable.set_pointer(ob_dup_longlong(session, &number));
-            return;
-        }
-        case type_decimal:
-            variable.set_pointer(ob_dup_dec(session, static_cast<const shr_dec*>(value.cell)));
-            return;
-        case type_date:
-        case type_time:
-        case type_datetime:
-            variable.set_pointer(ob_dup_time(session, static_cast<const shr_datetime*>(value.cell)));
-            return;
-        default: variable.bits = value.bits;
-    }
+    const value_record lasting = record_of(value);
+    value_record copy;
+    constexpr std::uint32_t with_cell = 1;
+    rtDataCopy(session, &copy, &lasting, with_cell);
+    variable.bits = copy.bits;
 }
 
 void store_list(name_scope& scope, value_record& variable, const value_type& type, const list_use& list,

@@ -45,9 +45,7 @@ bool only_fires_events(const routine& script) {
 }
 
 statement* event_call(unit& unit, std::uint32_t line, const name* ancestor, std::u16string_view event) {
-    auto* call = unit.memory.make<call_use>();
-    call->kind = call_use::own_kind;
-    call->line = line;
+    auto* call = make_expression<call_use>(unit.memory, line);
     call->word = unit.names.find(event);
     call->is_event = true;
     call->ancestor = ancestor;

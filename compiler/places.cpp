@@ -30,6 +30,20 @@ opcode store_opcode(const value_type& type) {
     }
 }
 
+// Opcodes that push the address of a variable, or a new packet that refers to it.
+struct pushes {
+    opcode address, packet;
+};
+pushes pushes_of(enum variable_place::kind kind) {
+    switch (kind) {
+        case variable_place::local: return {op_push_local_var_lv, op_push_local_var_rp};
+        case variable_place::shared: return {op_push_shared_var_lv, op_push_shared_var_rp};
+        case variable_place::global: return {op_push_shared_globref_lv, op_push_shared_globref_rp};
+        // A `ref` parameter has the packet that the caller gave.
+        default: return {op_push_local_argref_lv, op_push_local_argref_rp};
+    }
+}
+
 // Returns the array of an item, or the object of a member; null for others.
 const expression* container_of(const expression& value) {
     return value.kind == expression_kind::item     ? as<item_use>(value).array
@@ -108,20 +122,16 @@ bool script_compiler::emit_field_place(const expression& target) {
     return true;
 }
 
-script_compiler::place_form script_compiler::emit_place(const expression& target) {
+script_compiler::place_form script_compiler::emit_place(const expression& target, bool refers) {
     if (has_failed_) return place_form::variable;
     if (target.kind == expression_kind::item) {
         const auto& use = as<item_use>(target);
         settle_subscripts(use);
-        if (emit_field_place(*use.array)) {
-            emit_position(use);
-            code_.emit(op_dot_fld_update_index_rp);
-            return place_form::packet;
-        }
-        emit(*use.array);
+        const bool is_field = emit_field_place(*use.array);
+        if (!is_field) emit(*use.array);
         emit_position(use);
-        code_.emit(op_index_lv);
-        return place_form::variable;
+        code_.emit(is_field ? op_dot_fld_update_index_rp : refers ? op_index_rp : op_index_lv);
+        return is_field ? place_form::packet : place_form::variable;
     }
     constexpr std::uint16_t with_update = 2;
     if (emit_field_place(target)) {
@@ -129,39 +139,9 @@ script_compiler::place_form script_compiler::emit_place(const expression& target
         return place_form::packet;
     }
     const variable_place& place = as<name_use>(target).place;
-    switch (place.kind) {
-        case variable_place::local: code_.emit(op_push_local_var_lv, {place.index}); break;
-        case variable_place::shared: code_.emit(op_push_shared_var_lv, {place.index}); break;
-        case variable_place::global: code_.emit(op_push_shared_globref_lv, {place.index}); break;
-        default: code_.emit(op_push_local_argref_lv, {place.index}); return place_form::kept_packet;
-    }
-    return place_form::variable;
-}
-
-bool script_compiler::emit_reference(const expression& target) {
-    if (has_failed_) return false;
-    if (target.kind == expression_kind::item) {
-        const auto& use = as<item_use>(target);
-        settle_subscripts(use);
-        bool is_field = emit_field_place(*use.array);
-        if (!is_field) emit(*use.array);
-        emit_position(use);
-        code_.emit(is_field ? op_dot_fld_update_index_rp : op_index_rp);
-        return true;
-    }
-    constexpr std::uint16_t with_update = 2;
-    if (emit_field_place(target)) {
-        code_.emit(op_dot_lv, {with_update});
-        return true;
-    }
-    const variable_place& place = as<name_use>(target).place;
-    switch (place.kind) {
-        case variable_place::local: code_.emit(op_push_local_var_rp, {place.index}); return true;
-        case variable_place::shared: code_.emit(op_push_shared_var_rp, {place.index}); return true;
-        case variable_place::global: code_.emit(op_push_shared_globref_rp, {place.index}); return true;
-        // Passes on the reference that the caller gave for a `ref` parameter.
-        default: code_.emit(op_push_local_argref_rp, {place.index}); return false;
-    }
+    const auto [address, packet] = pushes_of(place.kind);
+    code_.emit(refers ? packet : address, {place.index});
+    return place.kind == variable_place::reference ? place_form::kept_packet : place_form::variable;
 }
 
 // Assigns the value on the stack to the place below it. The value must have the type already.

@@ -183,9 +183,12 @@ class script_compiler {
 
     // Places that values go to (places.cpp).
     enum class place_form : std::uint16_t { variable = 0, kept_packet = 1, packet = 2 };
-    place_form emit_place(const expression& target);
+    // Pushes the place, or a packet if `refers`.
+    place_form emit_place(const expression& target, bool refers = false);
     // Pushes a packet that refers to the variable. True when the packet is new, and must be freed.
-    bool emit_reference(const expression& target);
+    bool emit_reference(const expression& target) {
+        return emit_place(target, true) != place_form::kept_packet;
+    }
     bool emit_field_place(const expression& target);
     void emit_container(const expression& value);
     void emit_assignment(const value_type& target, const value_type& value, place_form form);

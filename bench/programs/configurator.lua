@@ -1,5 +1,24 @@
+local properties = {}
+properties.__index = properties
+function properties:put(name, content)
+  local names = self.names
+  for i = 1, #names do
+    if names[i] == name then
+      self.contents[i] = content
+      return
+    end
+  end
+  names[#names + 1] = name
+  self.contents[#names] = content
+end
+function properties:get(name)
+  local names = self.names
+  for i = 1, #names do
+    if names[i] == name then return self.contents[i] end
+  end
+end
 local function build(wishes, number)
-  local made = {model = wishes.model, price = wishes.price, extras = {}}
+  local made = {model = wishes:get("model"), price = wishes:get("price"), extras = {}}
   if number == 7 then made.finish = "special"
   elseif number % 3 == 0 then made.finish = "red"
   else made.finish = "black" end
@@ -7,16 +26,16 @@ local function build(wishes, number)
     made.extras[i] = "extra " .. i
     made.price = made.price + i * 1990
   end
-  if wishes.fast then made.price = (made.price * 11 + 5) // 10 end
+  if wishes:get("fast") then made.price = (made.price * 11 + 5) // 10 end
   return made
 end
 local sum, with_extras, best = 0, 0, {price = 0}
-local wishes = {}
+local wishes = setmetatable({names = {}, contents = {}}, properties)
 for i = 1, 50000 do
-  wishes.model = "bike " .. i % 12
-  wishes.price = 40050 + i % 700 * 100
-  wishes.fast = i % 5 == 0
-  wishes.weight = 12.5
+  wishes:put("model", "bike " .. i % 12)
+  wishes:put("price", 40050 + i % 700 * 100)
+  wishes:put("fast", i % 5 == 0)
+  wishes:put("weight", 12.5)
   local one = build(wishes, i % 9)
   sum = sum + one.price
   with_extras = with_extras + #one.extras

@@ -1,8 +1,20 @@
+local json = {}
+json.__index = json
+function json:at(name)
+  for i = 1, #self.names do
+    if self.names[i] == name then return self.items[i] end
+  end
+end
+
 local source, place
 
 local function next_letter()
-  place = source:find("[^ ,]", place)
-  return source:sub(place, place)
+  local letter = source:sub(place, place)
+  while letter == " " or letter == "," do
+    place = place + 1
+    letter = source:sub(place, place)
+  end
+  return letter
 end
 
 local function quoted()
@@ -12,30 +24,32 @@ local function quoted()
 end
 
 local function value()
-  local letter = next_letter()
+  local made = setmetatable({text = "", names = {}, items = {}}, json)
+  local letter, count = next_letter(), 0
   if letter == "{" then
-    local made = {}
     place = place + 1
     while next_letter() ~= "}" do
-      local name = quoted()
+      count = count + 1
+      made.names[count] = quoted()
       place = source:find(":", place, true) + 1
-      made[name] = value()
+      made.items[count] = value()
     end
     place = place + 1
-    return made
   elseif letter == "[" then
-    local made = {}
     place = place + 1
-    while next_letter() ~= "]" do made[#made + 1] = value() end
+    while next_letter() ~= "]" do
+      count = count + 1
+      made.items[count] = value()
+    end
     place = place + 1
-    return made
   elseif letter == '"' then
-    return quoted()
+    made.text = quoted()
+  else
+    local start = place
+    while not (",]} "):find(source:sub(place, place), 1, true) do place = place + 1 end
+    made.text = source:sub(start, place - 1)
   end
-  local word = source:match("^[^,%]} ]+", place)
-  place = place + #word
-  if word == "true" then return true elseif word == "false" then return false end
-  return tonumber(word)
+  return made
 end
 
 local tree, sum = nil, 0
@@ -44,6 +58,6 @@ for _ = 1, 25000 do
     '{"order": {"id": 17, "customer": "Ada", "lines": [{"article": "pen", "amount": 3}, {"article": "ink", "amount": 12}], "paid": true, "note": null}}',
     1
   tree = value()
-  sum = sum + tree.order.id + tree.order.lines[2].amount
+  sum = sum + tonumber(tree:at("order"):at("id").text) + tonumber(tree:at("order"):at("lines").items[2]:at("amount").text)
 end
-print(sum .. " " .. tree.order.customer .. " " .. tree.order.lines[1].article)
+print(sum .. " " .. tree:at("order"):at("customer").text .. " " .. tree:at("order"):at("lines").items[1]:at("article").text)

@@ -1,4 +1,4 @@
--- Two lifts serve a house of 20 floors; people wait, ride and get off.
+-- Two lifts serve a house of 20 floors; who stays is copied, as arrays of Quillon never get shorter.
 local seed = 7
 local function random(most)
   seed = (seed * 1103 + 12345) % 65536
@@ -8,24 +8,28 @@ end
 local Lift = {}
 Lift.__index = Lift
 function Lift:pick_up(people)
-  local i = 1
-  while i <= #people do
+  local rest = {}
+  for i = 1, #people do
     if people[i].start == self.floor and #self.inside < 8 then
-      table.insert(self.inside, table.remove(people, i))
+      self.inside[#self.inside + 1] = people[i]
     else
-      i = i + 1
+      rest[#rest + 1] = people[i]
     end
   end
+  return rest
 end
 function Lift:let_off(tick)
-  for i = #self.inside, 1, -1 do
+  local rest = {}
+  for i = 1, #self.inside do
     local p = self.inside[i]
     if p.target == self.floor then
       self.served = self.served + 1
       self.total_time = self.total_time + tick - p.since
-      table.remove(self.inside, i)
+    else
+      rest[#rest + 1] = p
     end
   end
+  self.inside = rest
 end
 function Lift:move(people)
   if #self.inside == 0 and #people == 0 then return end
@@ -42,12 +46,12 @@ end
 for tick = 1, 200000 do
   if random(8) == 1 then
     local p = {start = random(20), target = random(20), since = tick}
-    if p.start ~= p.target then table.insert(waiting, p) end
+    if p.start ~= p.target then waiting[#waiting + 1] = p end
   end
-  for _, lift in ipairs(lifts) do
-    lift:pick_up(waiting)
-    lift:let_off(tick)
-    lift:move(waiting)
+  for i = 1, 2 do
+    waiting = lifts[i]:pick_up(waiting)
+    lifts[i]:let_off(tick)
+    lifts[i]:move(waiting)
   end
 end
 local served, total = 0, 0

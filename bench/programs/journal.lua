@@ -1,22 +1,26 @@
 local file = io.open("journal.tmp", "w")
 for i = 1, 400000 do
-  file:write("door", i % 4, ",guest", i * 7 % 12, ",", i % 55, "\r\n")
+  file:write("door" .. i % 4 .. ",guest" .. i * 7 % 12 .. "," .. i % 55, "\r\n")
 end
 file:close()
 
-local people, order = {}, {}
+local people = {}
 for line in io.lines("journal.tmp") do
-  local name, minutes = line:match("^[^,]*,([^,]*),(%d+)")
-  local p = people[name]
-  if not p then
-    p = {name = name, visits = 0, minutes = 0}
-    people[name] = p
-    order[#order + 1] = p
+  local comma = line:find(",", 1, true)
+  local second = line:find(",", comma + 1, true)
+  local name = line:sub(comma + 1, second - 1)
+  local found
+  for j = 1, #people do
+    if people[j].name == name then found = people[j] break end
   end
-  p.visits = p.visits + 1
-  p.minutes = p.minutes + tonumber(minutes)
+  if not found then
+    found = {name = name, visits = 0, minutes = 0}
+    people[#people + 1] = found
+  end
+  found.visits = found.visits + 1
+  found.minutes = found.minutes + tonumber(line:sub(second + 1))
 end
 os.remove("journal.tmp")
-local told = {}
-for i, p in ipairs(order) do told[i] = p.name .. ":" .. p.visits .. ":" .. p.minutes .. " " end
-print(table.concat(told))
+local told = ""
+for _, p in ipairs(people) do told = told .. p.name .. ":" .. p.visits .. ":" .. p.minutes .. " " end
+print(told)

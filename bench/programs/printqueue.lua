@@ -1,5 +1,5 @@
 local printed, pages, refused, longest = 0, 0, 0, 0
-local jobs, users, order = {}, {}, {}
+local jobs, users, user_pages = {}, {}, {}
 local function accept(job)
   if #jobs >= 30 and not job.urgent then
     refused = refused + 1
@@ -11,22 +11,35 @@ local function accept(job)
   end
   local place = 1
   while place <= #jobs and jobs[place].urgent do place = place + 1 end
-  table.insert(jobs, place, job)
+  for i = #jobs, place, -1 do jobs[i + 1] = jobs[i] end
+  jobs[place] = job
+end
+local function next_job()
+  local result, rest = jobs[1], {}
+  for i = 2, #jobs do rest[i - 1] = jobs[i] end
+  jobs = rest
+  return result
+end
+local function count_pages(owner, how_many)
+  for i = 1, #users do
+    if users[i] == owner then
+      user_pages[i] = user_pages[i] + how_many
+      return
+    end
+  end
+  users[#users + 1] = owner
+  user_pages[#users] = how_many
 end
 local function work(minute)
   local free = 26
   while #jobs > 0 do
     if jobs[1].pages > free then return end
-    local job = table.remove(jobs, 1)
+    local job = next_job()
     free = free - job.pages
     printed = printed + 1
     pages = pages + job.pages
     longest = math.max(longest, minute - job.since)
-    if not users[job.owner] then
-      users[job.owner] = 0
-      order[#order + 1] = job.owner
-    end
-    users[job.owner] = users[job.owner] + job.pages
+    count_pages(job.owner, job.pages)
   end
 end
 local number = 0
@@ -39,6 +52,6 @@ for minute = 1, 90000 do
 end
 print("printed " .. printed .. " jobs, " .. pages .. " pages, waiting " .. #jobs)
 print("refused " .. refused .. ", longest wait " .. longest)
-local best = order[1]
-for _, u in ipairs(order) do if users[u] > users[best] then best = u end end
-print("most pages: " .. best .. " " .. users[best])
+local best = 1
+for i = 2, #users do if user_pages[i] > user_pages[best] then best = i end end
+print("most pages: " .. users[best] .. " " .. user_pages[best])

@@ -1,13 +1,24 @@
 local totals = {}
 local function add_sale(region, month, amount)
-  local key = region .. month
-  local t = totals[key]
-  if not t then
-    t = {region = region, month = month, count = 0, amount = 0}
-    totals[key] = t
+  for i = 1, #totals do
+    local t = totals[i]
+    if t.region == region and t.month == month then
+      t.count = t.count + 1
+      t.amount = t.amount + amount
+      return
+    end
   end
-  t.count = t.count + 1
-  t.amount = t.amount + amount
+  totals[#totals + 1] = {region = region, month = month, count = 1, amount = amount}
+end
+local function sort_totals()
+  for i = 2, #totals do
+    local moved, k = totals[i], i - 1
+    while k > 0 and totals[k].amount < moved.amount do
+      totals[k + 1] = totals[k]
+      k = k - 1
+    end
+    totals[k + 1] = moved
+  end
 end
 local function money(cents)
   local s, n = string.format("%.2f", cents / 100)
@@ -16,10 +27,9 @@ local function money(cents)
 end
 local regions = {"north", "south", "east", "west"}
 for i = 1, 300000 do add_sale(regions[i // 7 % 4 + 1], i * 5 % 12 + 1, i * 31 % 9973) end
-local list, sum = {}, 0
-for _, t in pairs(totals) do list[#list + 1] = t end
-table.sort(list, function(a, b) return a.amount > b.amount end)
-for i, t in ipairs(list) do
+sort_totals()
+local sum = 0
+for i, t in ipairs(totals) do
   sum = sum + t.amount
   if i <= 10 then print(string.format("%s %02d %d %s", t.region, t.month, t.count, money(t.amount))) end
 end

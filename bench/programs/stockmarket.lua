@@ -11,32 +11,57 @@ function Market:deal(fresh, waiting)
   self.shares = self.shares + amount
   self.turnover = self.turnover + amount * waiting.price
 end
-local function insert(list, o, is_before)
-  local i = #list
-  while i > 0 and not is_before(list[i].price, o.price) do i = i - 1 end
-  table.insert(list, i + 1, o)
+-- Arrays of Quillon never get shorter, so what stays is copied.
+local function shortened(offers)
+  local rest = {}
+  for i = 1, #offers - 1 do rest[i] = offers[i] end
+  return rest
 end
-local function lower(a, b) return a < b end
-local function higher(a, b) return a > b end
-function Market:buy(o)
+function Market:insert_buying(o)
+  local buying = self.buying
+  local i = #buying
+  while i > 0 do
+    if buying[i].price < o.price then break end
+    buying[i + 1] = buying[i]
+    i = i - 1
+  end
+  buying[i + 1] = o
+end
+function Market:insert_selling(o)
   local selling = self.selling
-  while o.amount > 0 and #selling > 0 do
-    local best = selling[#selling]
+  local i = #selling
+  while i > 0 do
+    if selling[i].price > o.price then break end
+    selling[i + 1] = selling[i]
+    i = i - 1
+  end
+  selling[i + 1] = o
+end
+function Market:buy(o)
+  local last = #self.selling
+  while o.amount > 0 and last > 0 do
+    local best = self.selling[last]
     if best.price > o.price then break end
     self:deal(o, best)
-    if best.amount == 0 then table.remove(selling) end
+    if best.amount == 0 then
+      self.selling = shortened(self.selling)
+      last = last - 1
+    end
   end
-  if o.amount > 0 then insert(self.buying, o, lower) end
+  if o.amount > 0 then self:insert_buying(o) end
 end
 function Market:sell(o)
-  local buying = self.buying
-  while o.amount > 0 and #buying > 0 do
-    local best = buying[#buying]
+  local last = #self.buying
+  while o.amount > 0 and last > 0 do
+    local best = self.buying[last]
     if best.price < o.price then break end
     self:deal(o, best)
-    if best.amount == 0 then table.remove(buying) end
+    if best.amount == 0 then
+      self.buying = shortened(self.buying)
+      last = last - 1
+    end
   end
-  if o.amount > 0 then insert(self.selling, o, higher) end
+  if o.amount > 0 then self:insert_selling(o) end
 end
 local m, seed = Market.new(), 1234
 for i = 1, 100000 do

@@ -20,12 +20,21 @@ end
 local holidays = {}
 for y = 2020, 2035 do
   for _, d in ipairs{days_of(y, 1, 1), easter(y) - 2, easter(y) + 1, days_of(y, 5, 1), easter(y) + 39, days_of(y, 12, 25), days_of(y, 12, 26)} do
-    holidays[d] = true
+    holidays[#holidays + 1] = d
   end
+end
+local function is_holiday(d)
+  local low, high = 1, #holidays
+  while low <= high do
+    local middle = (low + high) // 2
+    if holidays[middle] == d then return true end
+    if holidays[middle] < d then low = middle + 1 else high = middle - 1 end
+  end
+  return false
 end
 local function is_workday(d)
   local number = (d + 4) % 7
-  return number ~= 0 and number ~= 6 and not holidays[d]
+  return number ~= 0 and number ~= 6 and not is_holiday(d)
 end
 local function add_workdays(d, count)
   while count > 0 do

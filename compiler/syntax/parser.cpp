@@ -75,7 +75,7 @@ void parser::skip_lines() {
 }
 
 const name* parser::take_name(std::u16string_view what) {
-    static constexpr name unnamed{u"", 0, word::none, false};
+    static constexpr name unnamed{u""};
     if (!at(token_kind::name)) {
         fail(message::expected_before, {what, text_of(peek())});
         return &unnamed;

@@ -145,10 +145,7 @@ class parser {
     std::span<expression*> parse_list(token_kind end, std::u16string_view what);
     template <typename T>
     T* make_expression(std::uint32_t line) {
-        T* made = memory_.make<T>();
-        made->kind = T::own_kind;
-        made->line = line;
-        return made;
+        return quillon::make_expression<T>(memory_, line);
     }
     expression* make_null(std::uint32_t line) {
         literal* made = make_expression<literal>(line);

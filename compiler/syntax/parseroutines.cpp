@@ -126,7 +126,7 @@ routine parser::parse_on_head(const name*& owner) {
     routine made;
     made.line = peek().line;
     scanner_.next();
-    made.is_event = made.is_opened_by_on = true;
+    made.is_event = true;
     owner = take_name(u"The name of a type");
     expect(token_kind::dot, u"\".\"");
     // `create` and `destroy` are events, too.

@@ -54,16 +54,7 @@ struct literal : expression {
 
 struct call_target;
 struct variable_place {
-    enum kind : std::uint8_t {
-        none,
-        local,
-        reference,
-        shared,
-        global,
-        field,
-        enumerated,
-        constant
-    } kind = none;
+    enum kind : std::uint8_t { none, local, reference, shared, global, field, constant } kind = none;
     bool is_read_only = false;
     std::uint16_t index = 0;
     const literal* value = nullptr;  // of a constant
@@ -158,6 +149,13 @@ struct create_use : expression {
     expression* class_name;  // the text behind `create using`, which replaces the type
 };
 
+template <typename T>
+T* make_expression(arena& memory, std::uint32_t line) {
+    T* made = memory.make<T>();
+    made->kind = T::own_kind;
+    made->line = line;
+    return made;
+}
 template <typename T>
 T& as(expression& each) {
     return static_cast<T&>(each);
@@ -373,7 +371,7 @@ struct parameter {
 struct routine {
     const name* word = nullptr;
     std::uint32_t line = 0;
-    bool is_event = false, is_global = false, is_opened_by_on = false;
+    bool is_event = false, is_global = false;
     type_name result;
     bool returns_array = false;
     std::span<const parameter> parameters;

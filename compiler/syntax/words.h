@@ -2,8 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <unordered_map>
 
 #include "arena.h"
+#include "shr/texthash.h"
 
 namespace quillon {
 
@@ -16,9 +19,8 @@ enum class word : std::uint8_t {
 
 struct name {
     std::u16string_view text;  // in lower case, with a zero behind it
-    std::uint32_t hash;
-    word meaning;
-    bool is_reserved;
+    word meaning = word::none;
+    bool is_reserved = false;
 
     const char16_t* c_str() const { return text.data(); }
 };
@@ -29,12 +31,9 @@ class name_table {
     const name* find(std::u16string_view spelling);
 
   private:
-    void grow();
-
     arena memory_;
-    std::vector<const name*> places_;  // open addressing, a power of two, at most half full
-    std::size_t count_ = 0;
-    const std::uint32_t seed_;  // hashes depend on it, so nobody can choose names with equal hashes
+    std::u16string sought_;  // the last spelling, in lower case
+    std::unordered_map<std::u16string_view, name, shr::text_hash> names_;
 };
 
 }  // namespace quillon

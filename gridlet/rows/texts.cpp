@@ -1,20 +1,10 @@
 #include "texts.h"
 
 #include <algorithm>
-#include <random>
 
 namespace gridlet {
 
-namespace {
-
-constexpr std::size_t block_size = 32 * 1024;
-
-}  // namespace
-
-std::size_t text_hash::operator()(std::u16string_view text) const {
-    static const std::size_t seed = std::random_device()();
-    return std::_Hash_bytes(text.data(), text.size() * sizeof text[0], seed);
-}
+static constexpr std::size_t block_size = 32 * 1024;
 
 texts::number texts::use(std::u16string_view text) {
     if (text.empty()) {

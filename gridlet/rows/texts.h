@@ -10,14 +10,11 @@
 #include <vector>
 
 #include "memory.h"
+#include "shr/texthash.h"
 
 namespace gridlet {
 
-// The hashes differ between processes, so that nobody outside can choose texts with equal ones, which would
-// make each search slow.
-struct text_hash {
-    std::size_t operator()(std::u16string_view text) const;
-};
+using shr::text_hash;
 
 class texts {
   public:

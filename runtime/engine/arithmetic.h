@@ -9,30 +9,8 @@
 
 namespace engine {
 
-struct addition {
-    template <typename T>
-    static auto of(const T& a, const T& b) {
-        return numbers::add(a, b);
-    }
-};
-struct subtraction {
-    template <typename T>
-    static auto of(const T& a, const T& b) {
-        return numbers::subtract(a, b);
-    }
-};
-struct multiplication {
-    template <typename T>
-    static auto of(const T& a, const T& b) {
-        return numbers::multiply(a, b);
-    }
-};
-struct division {
-    template <typename T>
-    static auto of(const T& a, const T& b) {
-        return numbers::divide(a, b);
-    }
-};
+using numbers::addition, numbers::subtraction, numbers::multiplication, numbers::division;
+
 // Computes a power by multiplication. Returns 0 if a product is not exact, or if the power is 0.
 inline double exact_power(double base, double exponent) {
     constexpr unsigned digits = std::numeric_limits<double>::digits;
@@ -51,7 +29,7 @@ inline numbers::outcome<double> power_of_doubles(double base, double exponent) {
 }
 struct exponentiation {
     template <typename T>
-    static auto of(const T& a, const T& b) {
+    auto operator()(const T& a, const T& b) const {
         if constexpr (std::is_integral_v<T>)  // rounded, half away from zero
             return numbers::outcome<T>{
                 numbers::convert<T>(std::round(std::pow(static_cast<double>(a), static_cast<double>(b))))};
@@ -70,7 +48,7 @@ inline std::int32_t calculate(COB_THIS* session) {
     bool null = (left.value.flags | right.value.flags) & value_flag::null;
     numbers::outcome<number> outcome{numbers::zero<number>, 0};
     if (!null || std::is_integral_v<number>)
-        outcome = Operation::of(number_in<type>(left), number_in<type>(right));
+        outcome = Operation()(number_in<type>(left), number_in<type>(right));
     std::int32_t status = outcome.error ? fail(session, outcome.error) : go_on;
     drop_numbers(session);
     numbers::put<type>(left, outcome.value, null);

@@ -94,6 +94,19 @@ std::int32_t transform_any(COB_THIS* session, Convert convert) {
     return compute_any(session, slot, [&] { return transform(session, false, convert); });
 }
 
+std::int32_t to_bounded(COB_THIS* session, const std::uint16_t* ip, bool free_source) {
+    bounds_operands bounds(session, ip[2], wide(ip + 3));
+    return transform(session, free_source, [&](value_record* source) {
+        return values::to_bounded(session, source->pointer<ob_array>(), ip[1], wide(ip + 3),
+                                  bounds.dimensions(), bounds.data());
+    });
+}
+std::int32_t to_unbounded(COB_THIS* session, const std::uint16_t* ip) {
+    return transform(session, false, [&](value_record* source) {
+        return values::to_unbounded(session, source->pointer<ob_array>(), ip[1]);
+    });
+}
+
 struct array_bounds {
     std::int32_t lower, upper;
 };
@@ -143,21 +156,8 @@ OPCODE(build_bounded_arraylist) {
     return push_array(session, array, ip[1], ip[2]);
 }
 
-OPCODE(transform_bounded_to_bounded) {
-    bounds_operands bounds(session, ip[2], wide(ip + 3));
-    return transform(session, ip[5], [&](value_record* source) {
-        return values::to_bounded(session, source->pointer<ob_array>(), ip[1], wide(ip + 3),
-                                  bounds.dimensions(), bounds.data());
-    });
-}
-
-OPCODE(transform_unbounded_to_bounded) {
-    bounds_operands bounds(session, ip[2], wide(ip + 3));
-    return transform(session, false, [&](value_record* source) {
-        return values::to_bounded(session, source->pointer<ob_array>(), ip[1], wide(ip + 3),
-                                  bounds.dimensions(), bounds.data());
-    });
-}
+OPCODE(transform_bounded_to_bounded) { return to_bounded(session, ip, ip[5]); }
+OPCODE(transform_unbounded_to_bounded) { return to_bounded(session, ip, false); }
 
 OPCODE(transform_any_to_bounded) {
     bounds_operands bounds(session, ip[2], wide(ip + 3));
@@ -167,17 +167,8 @@ OPCODE(transform_any_to_bounded) {
     });
 }
 
-OPCODE(transform_bounded_to_unbounded) {
-    return transform(session, false, [&](value_record* source) {
-        return values::to_unbounded(session, source->pointer<ob_array>(), ip[1]);
-    });
-}
-
-OPCODE(transform_unbounded_to_unbounded) {
-    return transform(session, false, [&](value_record* source) {
-        return values::to_unbounded(session, source->pointer<ob_array>(), ip[1]);
-    });
-}
+OPCODE(transform_bounded_to_unbounded) { return to_unbounded(session, ip); }
+OPCODE(transform_unbounded_to_unbounded) { return to_unbounded(session, ip); }
 
 OPCODE(transform_any_to_unbounded) {
     return transform_any(

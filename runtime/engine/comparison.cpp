@@ -40,7 +40,7 @@ std::int32_t compare_data(COB_THIS* session, const std::uint16_t* ip,
         b = ot_get_valptr(session, &right.value);
     }
     bool null = !a || !b;
-    bool result = !null && Relation::of(order(a, b), 0);
+    bool result = !null && Relation()(order(a, b), 0);
     if (ip[1]) free_value(session, right);
     if (ip[2]) free_value(session, left);
     return finish(session, result, null);
@@ -70,7 +70,7 @@ template <typename Relation>
 std::int32_t compare_chars(COB_THIS* session) {
     const value_record &left = operand(session, 2).value, &right = operand(session, 1).value;
     bool null = (left.flags | right.flags) & value_flag::null;
-    return finish(session, Relation::of(shr_string_compare(left.as_uint(), right.as_uint()), 0), null);
+    return finish(session, Relation()(shr_string_compare(left.as_uint(), right.as_uint()), 0), null);
 }
 
 // Puts the operation's boolean in place of the left operand, and frees an array that the left operand owned.

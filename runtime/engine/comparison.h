@@ -1,53 +1,25 @@
 // Comparing numbers of one type, for the opcodes and translated code.
 #pragma once
 
+#include <functional>
+
 #include "arithmetic.h"
 
 namespace engine {
 
-struct equal {
-    template <typename T>
-    static bool of(const T& a, const T& b) {
-        return a == b;
-    }
-};
-struct unequal {
-    template <typename T>
-    static bool of(const T& a, const T& b) {
-        return a != b;
-    }
-};
-struct greater {
-    template <typename T>
-    static bool of(const T& a, const T& b) {
-        return a > b;
-    }
-};
-struct less {
-    template <typename T>
-    static bool of(const T& a, const T& b) {
-        return a < b;
-    }
-};
-struct greater_or_equal {
-    template <typename T>
-    static bool of(const T& a, const T& b) {
-        return a >= b;
-    }
-};
-struct less_or_equal {
-    template <typename T>
-    static bool of(const T& a, const T& b) {
-        return a <= b;
-    }
-};
+using equal = std::equal_to<>;
+using unequal = std::not_equal_to<>;
+using greater = std::greater<>;
+using less = std::less<>;
+using greater_or_equal = std::greater_equal<>;
+using less_or_equal = std::less_equal<>;
 
 template <typename Relation, typename T>
 inline bool holds(const T& a, const T& b) {
     if constexpr (std::is_same_v<T, shr_dec>)
-        return Relation::of(std::int32_t{shr_dec_compare(&a, &b)}, 0);
+        return Relation()(std::int32_t{shr_dec_compare(&a, &b)}, 0);
     else
-        return Relation::of(a, b);
+        return Relation()(a, b);
 }
 
 // Compares the topmost operands. The result takes the place of the left one. It is null when an operand is.

@@ -11,13 +11,13 @@ using namespace engine;
 template <typename Operation, typename T>
 numbers::outcome<T> compute(const T& a, const T& b) {
     if constexpr (std::is_same_v<T, double>) {
-        return {Operation::of(a, b).value};
+        return {Operation()(a, b).value};
     } else if constexpr (std::is_same_v<T, float>) {
-        double result = Operation::of(double{a}, double{b}).value;
+        double result = Operation()(double{a}, double{b}).value;
         bool overflows = std::fabs(result) > std::numeric_limits<float>::max();
         return {static_cast<float>(result), overflows ? error::overflow : 0};
     } else {
-        return Operation::of(a, b);
+        return Operation()(a, b);
     }
 }
 
@@ -52,7 +52,7 @@ std::int32_t step(COB_THIS* session, std::uint16_t form) {
     if (current && !(current->is_null() && numbers::storage_of<type>::in_cell)) {
         own_constant(session, *current, lvalue.group_id);
         auto outcome =
-            Operation::of(numbers::get<type>(session, *current), numbers::convert<number>(std::int16_t{1}));
+            Operation()(numbers::get<type>(session, *current), numbers::convert<number>(std::int16_t{1}));
         if (!outcome.error || type != type_decimal)
             store<type>(session, to, outcome.value, current->is_null());
     }

@@ -25,18 +25,15 @@ namespace {
 
 using namespace engine;
 
-// A copy of an error and its texts, which scripts can't change. Texts for which there is no memory are empty.
+// A copy of an error and its texts, which scripts can't change.
 class kept_error {
   public:
-    kept_error(COB_THIS* session, const rt_error_record& error) : session_(session), error_(error) {
-        for (auto text : texts) {
-            error_.*text = ob_dup_string_in_subpool(session, error.*text, 0);
-            if (!(error_.*text)) error_.*text = nothing;
-        }
-    }
-    ~kept_error() {
-        for (auto text : texts)
-            if (error_.*text != nothing) shr_heap_free(session_->heap, const_cast<char16_t*>(error_.*text));
+    explicit kept_error(const rt_error_record& error)
+        : texts_{error.text, error.group_name, error.class_name, error.routine_name}, error_(error) {
+        error_.text = texts_[0].c_str();
+        error_.group_name = texts_[1].c_str();
+        error_.class_name = texts_[2].c_str();
+        error_.routine_name = texts_[3].c_str();
     }
     kept_error(const kept_error&) = delete;
     kept_error& operator=(const kept_error&) = delete;
@@ -45,12 +42,7 @@ class kept_error {
     const rt_error_record* operator->() const { return &error_; }
 
   private:
-    static constexpr char16_t nothing[] = u"";
-    static constexpr const char16_t* rt_error_record::*texts[] = {
-        &rt_error_record::text, &rt_error_record::group_name, &rt_error_record::class_name,
-        &rt_error_record::routine_name};
-
-    COB_THIS* session_;
+    std::u16string texts_[4];
     rt_error_record error_;
 };
 
@@ -182,7 +174,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     if (!session->pending_exception && !session->run->current_error) return;
     std::u16string text;
     const ob_script_line origin = origin_of_error(session);
-    kept_error error(session, unhandled_error(session, origin, text));
+    kept_error error(unhandled_error(session, origin, text));
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
     rt_run_state& run = *session->run;
@@ -239,7 +231,7 @@ void rt_hit_level_0(COB_THIS* session) {
         const bool is_told = data && data->has_shown_error && *data->has_shown_error;
         std::u16string text;
         const ob_script_line origin = origin_of_error(session);
-        const kept_error error(session, unhandled_error(session, origin, text));
+        const kept_error error(unhandled_error(session, origin, text));
         forget_error(session);
         is_told ? write(session, *error, origin) : tell(session, *error, origin);
         FN_RtTerminate(session, 1);
@@ -262,7 +254,7 @@ std::uint32_t rt_user_error(COB_THIS* session, std::uint32_t number, const char1
     }
     if (run_handler) append_place(session, running_line(session), message);
     error.text = message.c_str();
-    kept_error kept(session, error);
+    kept_error kept(error);
     fill_error_variable(session, *kept, static_cast<std::int32_t>(number));
     rt_call_error_hook(session, &*kept, 0);
     return !run_handler || !session->appl_object || run_system_error(session) == 0;

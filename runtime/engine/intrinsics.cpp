@@ -24,36 +24,17 @@ std::int32_t apply_above(COB_THIS* session, bool allowed, double (*function)(dou
 
 // Computes with two operands. The first one keeps its number when one is null, or after an error.
 template <std::uint16_t type, typename Operation>
-std::int32_t combine(COB_THIS* session, Operation operation) {
+std::int32_t combine(COB_THIS* session) {
     expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
     drop_numbers(session);
     left.value.flags |= right.value.flags & value_flag::null;
     if (left.value.is_null()) return go_on;
     numbers::outcome<numbers::number<type>> outcome =
-        operation(number_in<type>(left), number_in<type>(right));
+        Operation()(number_in<type>(left), number_in<type>(right));
     if (outcome.error) return fail(session, outcome.error);
     numbers::put<type>(left, outcome.value);
     return go_on;
 }
-template <std::uint16_t type>
-std::int32_t take_remainder(COB_THIS* session) {
-    return combine<type>(session, [](const auto& a, const auto& b) { return numbers::remainder(a, b); });
-}
-template <std::uint16_t type>
-std::int32_t take_smaller(COB_THIS* session) {
-    using number = numbers::number<type>;
-    return combine<type>(session, [](const number& a, const number& b) {
-        return numbers::outcome<number>{numbers::smaller(a, b)};
-    });
-}
-template <std::uint16_t type>
-std::int32_t take_larger(COB_THIS* session) {
-    using number = numbers::number<type>;
-    return combine<type>(session, [](const number& a, const number& b) {
-        return numbers::outcome<number>{numbers::larger(a, b)};
-    });
-}
-
 template <std::uint16_t type>
 std::int32_t take_absolute(COB_THIS* session) {
     return apply<type>(session, [](const auto& value) { return numbers::absolute(value); });
@@ -88,10 +69,10 @@ std::int32_t report_unwritten(COB_THIS* session, const char* message, std::uint3
 
 }  // namespace
 
-#define TWO_OPERANDS(name, type)                                 \
-    OPCODE(mod_##name) { return take_remainder<type>(session); } \
-    OPCODE(min_##name) { return take_smaller<type>(session); }   \
-    OPCODE(max_##name) { return take_larger<type>(session); }
+#define TWO_OPERANDS(name, type)                                            \
+    OPCODE(mod_##name) { return combine<type, numbers::modulus>(session); } \
+    OPCODE(min_##name) { return combine<type, numbers::minimum>(session); } \
+    OPCODE(max_##name) { return combine<type, numbers::maximum>(session); }
 
 TWO_OPERANDS(long, type_long)
 TWO_OPERANDS(ulong, type_ulong)

@@ -6,8 +6,7 @@
 #include "values/numbers.h"
 
 using namespace values;
-using numbers::number;
-using numbers::outcome;
+using numbers::number, numbers::addition, numbers::subtraction, numbers::multiplication, numbers::division;
 
 namespace {
 
@@ -44,18 +43,6 @@ std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, value_record* 
         }
         numbers::put<result_type>(*result, computed, error && kind == form::function);
         return 1;
-    });
-}
-
-template <typename Operation>
-bool compute_quietly(COB_THIS* session, expr_stack_slot* result, const value_record& a, const value_record& b,
-                     Operation operation) {
-    if (a.is_array() || b.is_array() || a.is_null() || b.is_null()) return false;
-    return numbers::visit(common_type(a.type, b.type), [&](auto type) {
-        auto [computed, error] =
-            operation(numbers::read_as<type>(session, a), numbers::read_as<type>(session, b));
-        if (!error) numbers::put<type_of_result<type, decltype(computed)>>(*result, computed);
-        return !error;
     });
 }
 
@@ -115,23 +102,27 @@ std::uint32_t step(COB_THIS* session, expr_stack_slot* slot, Operation operation
     });
 }
 
-constexpr auto add = [](const auto& a, const auto& b) { return numbers::add(a, b); };
-constexpr auto subtract = [](const auto& a, const auto& b) { return numbers::subtract(a, b); };
-constexpr auto multiply = [](const auto& a, const auto& b) { return numbers::multiply(a, b); };
-constexpr auto divide = [](const auto& a, const auto& b) { return numbers::divide(a, b); };
-
 }  // namespace
 
-#define COMPUTE_QUIETLY(operation)                                                                      \
-    bool values::operation##_quietly(COB_THIS* session, expr_stack_slot* result, const value_record& a, \
-                                     const value_record& b) {                                           \
-        return compute_quietly(session, result, a, b, operation);                                       \
-    }
-COMPUTE_QUIETLY(add)
-COMPUTE_QUIETLY(subtract)
-COMPUTE_QUIETLY(multiply)
-COMPUTE_QUIETLY(divide)
-#undef COMPUTE_QUIETLY
+template <typename Operation>
+bool values::compute_quietly(COB_THIS* session, expr_stack_slot* result, const value_record& a,
+                             const value_record& b) {
+    if (a.is_array() || b.is_array() || a.is_null() || b.is_null()) return false;
+    return numbers::visit(common_type(a.type, b.type), [&](auto type) {
+        auto [computed, error] =
+            Operation()(numbers::read_as<type>(session, a), numbers::read_as<type>(session, b));
+        if (!error) numbers::put<type_of_result<type, decltype(computed)>>(*result, computed);
+        return !error;
+    });
+}
+#define FOR(operation)                                                                                 \
+    template bool values::compute_quietly<operation>(COB_THIS*, expr_stack_slot*, const value_record&, \
+                                                     const value_record&);
+FOR(addition)
+FOR(subtraction)
+FOR(multiplication)
+FOR(division)
+#undef FOR
 
 std::uint16_t ot_math_type_convert(std::uint16_t a, std::uint16_t b) {
     if (ot_type_attr(a) == 0) return b;
@@ -146,19 +137,19 @@ std::uint32_t ot_add_any(COB_THIS* session, expr_stack_slot* result, value_recor
         if (a->type == b->type && (a->type == type_string || a->type == type_blob))
             return add_texts(session, result, a, b);
     }
-    return compute(session, result, a, b, add);
+    return compute(session, result, a, b, addition());
 }
 
 std::uint32_t ot_sub_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute(session, result, a, b, subtract);
+    return compute(session, result, a, b, subtraction());
 }
 
 std::uint32_t ot_mul_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute(session, result, a, b, multiply);
+    return compute(session, result, a, b, multiplication());
 }
 
 std::uint32_t ot_div_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute(session, result, a, b, divide);
+    return compute(session, result, a, b, division());
 }
 
 std::uint32_t ot_pow_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
@@ -166,22 +157,15 @@ std::uint32_t ot_pow_any(COB_THIS* session, expr_stack_slot* result, value_recor
 }
 
 std::uint32_t ot_mod_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute(
-        session, result, a, b, [](const auto& x, const auto& y) { return numbers::remainder(x, y); },
-        form::function);
+    return compute(session, result, a, b, numbers::modulus(), form::function);
 }
 
 std::uint32_t ot_min_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute(
-        session, result, a, b,
-        []<typename T>(const T& x, const T& y) { return outcome<T>{numbers::smaller(x, y)}; },
-        form::function);
+    return compute(session, result, a, b, numbers::minimum(), form::function);
 }
 
 std::uint32_t ot_max_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute(
-        session, result, a, b,
-        []<typename T>(const T& x, const T& y) { return outcome<T>{numbers::larger(x, y)}; }, form::function);
+    return compute(session, result, a, b, numbers::maximum(), form::function);
 }
 
 std::uint32_t ot_neg_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {
@@ -196,5 +180,9 @@ std::uint32_t ot_ceiling_any(COB_THIS* session, expr_stack_slot* result, value_r
     return compute_one(session, result, a, [](const auto& x) { return numbers::ceiling(x); });
 }
 
-std::uint32_t ot_incr_any(COB_THIS* session, expr_stack_slot* slot) { return step(session, slot, add); }
-std::uint32_t ot_decr_any(COB_THIS* session, expr_stack_slot* slot) { return step(session, slot, subtract); }
+std::uint32_t ot_incr_any(COB_THIS* session, expr_stack_slot* slot) {
+    return step(session, slot, addition());
+}
+std::uint32_t ot_decr_any(COB_THIS* session, expr_stack_slot* slot) {
+    return step(session, slot, subtraction());
+}

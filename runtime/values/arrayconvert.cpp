@@ -25,45 +25,19 @@ std::uint32_t item_handle(COB_THIS* session, std::uint16_t type) {
     return class_handle(group ? group->id : no_index, type);
 }
 
-template <typename T>
-void hold_cell(value_record* item, T* cell) {
-    item->set_pointer(cell);
-    item->flags = value_word::heap | (cell ? 0 : value_flag::null);
+void hold_text(value_record* item, char16_t* text) {
+    item->set_pointer(text);
+    item->flags = value_word::heap | (text ? 0 : value_flag::null);
 }
 
 // Makes a number of another type. The old cell is not freed, since the source owns it.
 void convert_number(COB_THIS* session, value_record* item, std::uint16_t type) {
-    auto store = [item](std::uint64_t bits, std::uint16_t flags) {
-        item->bits = bits;
-        item->flags = flags;
-    };
-    switch (type) {
-        case type_int:
-        case type_uint: store(ot_get_uint_value(session, item), value_word::inline16); break;
-        case type_byte: store(ot_get_byte_value(session, item), value_word::inline16); break;
-        case type_long:
-            store(static_cast<std::uint32_t>(ot_get_long_value(session, item)), value_word::inline32);
-            break;
-        case type_ulong: store(ot_get_ulong_value(session, item), value_word::inline32); break;
-        case type_real:
-            store(std::bit_cast<std::uint32_t>(ot_get_float_value(session, item)), value_word::real);
-            break;
-        case type_longptr:
-            store(static_cast<std::uint64_t>(ot_get_longptr_value(session, item)), value_word::inline64);
-            break;
-        case type_double: {
-            double number = ot_get_double_value(session, item);
-            hold_cell(item, ob_dup_double(session, &number));
-            break;
-        }
-        case type_longlong: {
-            std::int64_t number = ot_get_longlong_value(session, item);
-            hold_cell(item, ob_dup_longlong(session, &number));
-            break;
-        }
-        case type_decimal: hold_cell(item, ot_get_dec_value(session, item)); break;
-    }
-    item->type = type;
+    numbers::visit(type, [=](auto wanted) {
+        const auto number = numbers::read_as<wanted>(session, *item);
+        *item = {0, numbers::storage_of<wanted>::flags, wanted};
+        store_number<wanted>(session, item, number, false);
+        return 0;
+    });
 }
 
 struct item_converter {
@@ -83,10 +57,7 @@ struct item_converter {
         } else if (changes && type == type_string && item->type == type_char) {
             char16_t unit = item->as_uint();
             item->type = type_string;
-            if (item->is_null())
-                hold_cell<char16_t>(item, nullptr);
-            else
-                hold_cell(item, ot_get_string_from_char(session, unit));
+            hold_text(item, item->is_null() ? nullptr : ot_get_string_from_char(session, unit));
         } else if (changes && type == type_char && item->type == type_string) {
             std::uint16_t null = item->flags & value_flag::null;
             *item = {null ? u'\0' : ot_get_char_value(session, item),

@@ -7,6 +7,7 @@
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 #include "values/arrays.h"
+#include "values/assign.h"
 
 namespace {
 
@@ -18,10 +19,6 @@ bool lies_in_stack(const COB_THIS* session, const value_record* record, const vo
     if (cell == record + 1) return true;
     const expr_stack_slot* base = session->expr_stack_base;
     return base && cell >= base && cell <= base + session->expr_stack_capacity;
-}
-
-bool is_number_in_cell(std::uint16_t type) {
-    return type == type_double || type == type_decimal || type == type_longlong;
 }
 
 void trace_kept_cell(COB_THIS* session, const value_record* record) {
@@ -99,6 +96,6 @@ void ot_free_out_node(COB_THIS* session, value_record* record) {
     if (record->is_null() || record->kind() != storage_kind::heap || !record->bits) return;
     if (is_class_type(record->type) && !packet)
         ob_clear_instance_ref(session, record);
-    else if (!borrowed || is_number_in_cell(record->type))
+    else if (!borrowed || values::is_number_in_cell(*record))
         ot_free_val_ptr(session, record);
 }

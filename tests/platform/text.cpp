@@ -10,6 +10,7 @@
 
 #include "shr/collate.h"
 #include "shr/sametext.h"
+#include "shr/texthash.h"
 #include "shr/textview.h"
 
 using shr::case_rule;
@@ -90,6 +91,17 @@ TEST(Text, CaseKeepsTheLength) {
     EXPECT_EQ(shr_text_lower(text.data()), std::u16string_view(u"stra\u00DFe \u00E9 \u0149 \U00010428 i"));
     EXPECT_TRUE(shr_text_same_name(u"\u03A3\u00C9a", u"\u03C2\u00E9A"));
     EXPECT_FALSE(shr_text_same_name(u"a", u"ab"));
+}
+
+// std::_Hash_bytes gives both texts of the first two pairs the same hash, whatever its seed is.
+TEST(Text, HashesCannotBeForeseen) {
+    const std::u16string a = u"\x7fde\x89c6\x69d8\x5bde", b = u"\x7fde\x7009\x843d\xcd36";
+    const shr::text_hash hash;
+    EXPECT_NE(hash(a + a), hash(b + b));
+    EXPECT_NE(hash(a + b), hash(b + a));
+    EXPECT_NE(hash(u"abc"), hash(u"abcd"));
+    EXPECT_NE(hash(u""), hash(std::u16string(1, u'\0')));
+    EXPECT_EQ(hash(a + b), shr::text_hash()(a + b));
 }
 
 TEST(Text, SearchesAndTrims) {

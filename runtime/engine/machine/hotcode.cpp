@@ -3,7 +3,6 @@
 #include <unordered_map>
 
 #include "../translation/calls/frames.h"
-#include "../translation/steps/numbersteps.h"
 #include "stretch.h"
 #include "win/codememory.h"
 
@@ -24,9 +23,8 @@ class hot_loops {
 
   private:
     struct counted_loop {
-        std::uint32_t first, last;
-        std::uint32_t counter;  // the instruction that counts
-        std::uint32_t rounds;   // left until the loop is written
+        std::uint32_t first, last;  // the last instruction jumps to the first, and counts the rounds
+        std::uint32_t rounds;       // left until the loop is written
     };
 
     std::uint32_t target_of(std::uint32_t jump) const {
@@ -71,10 +69,8 @@ hot_loops::hot_loops(std::vector<rt_instruction>& instructions, std::vector<std:
     for (std::uint32_t jump : jumps_) {
         const std::uint32_t first = target_of(jump);
         if (first > jump) continue;
-        // A step that adds and tests jumps past the next test, so its rounds are counted at the addition.
-        const std::uint32_t counter = addition_in(instructions_[jump - 1].run) ? jump - 1 : jump;
-        loops_.push_back({first, jump, counter, rounds});
-        replace(counter, count_round);
+        loops_.push_back({first, jump, rounds});
+        replace(jump, count_round);
     }
 }
 
@@ -96,7 +92,7 @@ void hot_loops::restore(std::uint32_t index) {
 
 step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip) {
     const auto index = static_cast<std::uint32_t>(ip - instructions_.data());
-    counted_loop& ended = *std::ranges::find(loops_, index, &counted_loop::counter);
+    counted_loop& ended = *std::ranges::find(loops_, index, &counted_loop::last);
     step* its_step = step_of(index);
     if (--ended.rounds == 0) {
         restore(index);

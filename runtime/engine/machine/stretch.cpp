@@ -1,7 +1,5 @@
 #include "stretch.h"
 
-#include "../translation/steps/numbersteps.h"
-
 namespace engine::machine {
 
 namespace {
@@ -22,9 +20,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_letters(made);
         return made;
     }();
-    // Some steps join an addition with the test behind it. Here the test gets code of its own.
-    step* addition = addition_in(replaced);
-    return table.find(addition ? addition : replaced);
+    return table.find(replaced);
 }
 
 }  // namespace

@@ -47,7 +47,6 @@ struct rt_translations {
     // Caches, each entry for one call instruction.
     std::deque<called_classes> called;
     std::deque<std::vector<named_call>> named_calls;
-    std::deque<triggered_event> triggered;
     struct known_code {
         engine::code_shape shape;
         std::unique_ptr<rt_translation> translation;

@@ -27,10 +27,11 @@ ob_class_hndl class_in_any(COB_THIS* session, const value_record& value, std::ui
 void name_enumeration(COB_THIS* session, value_record& value, std::uint16_t group_id = no_index);
 const char16_t* type_name(COB_THIS* session, const value_record& value);
 
-// Compute with two numbers. Return false, and do nothing, for other types, null, and what raises an error.
-using quiet_operation = bool(COB_THIS* session, expr_stack_slot* result, const value_record& a,
-                             const value_record& b);
-quiet_operation add_quietly, subtract_quietly, multiply_quietly, divide_quietly;
+// Adds, subtracts, multiplies or divides two numbers (numbers.h). Returns false, and does nothing, for other
+// types, null, and what raises an error.
+template <typename Operation>
+bool compute_quietly(COB_THIS* session, expr_stack_slot* result, const value_record& a,
+                     const value_record& b);
 
 // How two values stand to each other; apart: unequal, neither comes first.
 enum any_order : unsigned { below = 1, same = 2, above = 4, apart = 8 };

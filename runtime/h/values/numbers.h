@@ -339,4 +339,33 @@ inline shr_dec ceiling(const shr_dec& value) {
     return shr_dec_compare(&whole, &value) < 0 ? add(whole, convert<shr_dec>(1)).value : whole;
 }
 
+// The operations on two numbers, for templates.
+struct addition {
+    auto operator()(const auto& a, const auto& b) const { return add(a, b); }
+};
+struct subtraction {
+    auto operator()(const auto& a, const auto& b) const { return subtract(a, b); }
+};
+struct multiplication {
+    auto operator()(const auto& a, const auto& b) const { return multiply(a, b); }
+};
+struct division {
+    auto operator()(const auto& a, const auto& b) const { return divide(a, b); }
+};
+struct modulus {
+    auto operator()(const auto& a, const auto& b) const { return remainder(a, b); }
+};
+struct minimum {
+    template <typename T>
+    outcome<T> operator()(const T& a, const T& b) const {
+        return {smaller(a, b)};
+    }
+};
+struct maximum {
+    template <typename T>
+    outcome<T> operator()(const T& a, const T& b) const {
+        return {larger(a, b)};
+    }
+};
+
 }  // namespace numbers

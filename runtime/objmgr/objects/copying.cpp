@@ -6,7 +6,6 @@
 #include "objectparts.h"
 #include "objmgr/activities.h"
 #include "objmgr/arrays.h"
-#include "objmgr/itemmoves.h"
 #include "objmgr/objects.h"
 #include "objmgr/plainvalues.h"
 #include "shr/datetime.h"
@@ -163,16 +162,13 @@ bool objmgr::can_take_items(const ob_array& to, const ob_array& from) {
                               values::refers_to_object(item) ||
                               (from.structure && is_copied_by_fields(from.session, from.structure) &&
                                come_and_go_unseen(from.session, from.structure));
-    return have_same_items(to, from) && from.item_type != type_any && lead_nowhere;
+    return to.item_type == from.item_type && to.item_flags == from.item_flags &&
+           to.item_group == from.item_group && to.owns_items && from.item_type != type_any && lead_nowhere;
 }
 
 static bool can_take_all(const ob_array& to, const ob_array& from) {
     return to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
            objmgr::can_take_items(to, from);
-}
-
-bool objmgr::take_item(COB_THIS* session, value_record& to, const value_record& from) {
-    return take_value(session, to, from);
 }
 
 bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {

@@ -97,19 +97,10 @@ inline bool come_and_go_unseen(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
            !trace_active(session) && !runs_event(session, its_class, 1);
 }
 
-inline bool have_same_items(const ob_array& to, const ob_array& from) {
-    return to.item_type == from.item_type && to.item_flags == from.item_flags &&
-           to.item_group == from.item_group && to.owns_items;
-}
-// Whether take_item() can copy items of the second array to the first.
+// Whether items of the second array can simply be copied to the first.
 bool can_take_items(const ob_array& to, const ob_array& from);
-// Copies a value to an item. Returns false when plain copying can't do it; the item is valid in any case.
-bool take_item(COB_THIS* session, value_record& to, const value_record& from);
 // Frees what the item holds. Returns false when that is more than a cell, a plain structure or a reference to
 // an object that has other holders.
 bool end_plain_item(COB_THIS* session, value_record& item);
-// Extends an unbounded array to this many items; the caller writes the new ones. Returns false when memory
-// runs out.
-bool extend_unwritten(ob_array& array, std::uint32_t count);
 
 }  // namespace objmgr

@@ -17,11 +17,6 @@ namespace engine {
 step call_first, call_system_first, call_method_first;
 // Calls a method that is looked up by its name. `data` has what earlier calls have found, null at first.
 step call_named;
-// Calls the event that the first argument of TriggerEvent names, instead of that function. The call has
-// `triggers` in b. tell_triggered turns the event's result at a into that of the function.
-inline constexpr std::int32_t triggers = -1;
-step trigger_event, tell_triggered;
-void put_triggered(expr_stack_slot& result, bool has_run);
 // Call a routine of an ancestor on the own object. An event is called by one instruction, as functions are; a
 // method by two, with the ancestor's class in `bits` of the first.
 step call_ancestor_event_first, call_inherited_first;

@@ -65,14 +65,6 @@ struct called_classes {
     bool place(std::span<const entry> all);
 };
 
-// The event that a text names, for objects of the class (triggersteps.cpp). Without a target it has no
-// script.
-struct triggered_event {
-    const OB_RUNTIME_CLASS* runtime_class;
-    const char16_t* name;  // a lasting text (lastingtexts.h)
-    const call_target* target;
-};
-
 namespace engine {
 
 // Returns the routine behind a slot of the class. Null when the class has none.

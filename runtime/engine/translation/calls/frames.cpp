@@ -392,7 +392,6 @@ position return_to_caller(COB_THIS* session, frame* at) {
     const std::uint16_t* next = skip_releases(session->pcode_pc);
     session->pcode_pc = next + 1 + opcode_table[*next].words;
     replace_by_result(session, next[1], result);
-    if (is_method_call(call) && call->b == triggers) put_triggered(operand(session, 1), true);
     return proceed(session, end_of_call(call), caller);
 }
 

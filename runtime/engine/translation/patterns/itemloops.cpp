@@ -1,33 +1,52 @@
 #include "itemloops.h"
 
+#include "../../operands.h"
+
 namespace engine {
 
 namespace {
 
-class loop_reader : code_reader {
+// Recognises the p-code of the loop, one expected instruction after the other.
+class loop_reader {
   public:
     loop_reader(const ob_pcode_blk& code, std::uint32_t start, item_loop& loop)
-        : code_reader(code, start), loop_(loop) {}
+        : words_(code.code), count_(code.code_bytes / 2), at_(start), loop_(loop) {}
 
     bool read() {
         const std::uint32_t start = at_;
         const std::uint16_t* out = head();
-        if (!out || !body()) return false;
-        end_ = out[1] / 2u;
-        skip_range_test();
+        if (!out || !assignment()) return false;
+        const std::uint32_t end = out[1] / 2u;
+        skip_range_test(end);
         loop_.end_of_round = at_;
-        loop_number increased;
+        loop_number changed;
         bool goes_down;
-        if (!step(increased, goes_down) || increased != loop_.counter || goes_down != loop_.go_down ||
-            !jumps_to(take(op_jump), start) || at_ != end_)
-            return false;
-        find_replacement();
-        return true;
+        return step(changed, goes_down) && changed == loop_.counter && goes_down == loop_.go_down &&
+               jumps_to(take(op_jump), start) && at_ == end;
     }
 
   private:
-    using subscript = item_loop::subscript;
+    // ---- instructions
 
+    // Takes the next instruction if it is one of these, or returns null.
+    template <typename... Opcode>
+    const std::uint16_t* take(Opcode... opcodes) {
+        const bool is_next = at_ < count_ && ((words_[at_] == opcodes) || ...);
+        return is_next ? take_any() : nullptr;
+    }
+    const std::uint16_t* take_any() {
+        const std::uint16_t* taken = words_ + at_;
+        at_ += 1 + opcode_table[*taken].words;
+        return taken;
+    }
+    // Whether `read` succeeds. If not, the reader goes back to where it was.
+    template <typename Read>
+    bool attempt(Read&& read) {
+        const std::uint32_t before = at_;
+        if (read()) return true;
+        at_ = before;
+        return false;
+    }
     static bool jumps_to(const std::uint16_t* jump, std::uint32_t word) {
         return jump && jump[1] / 2u == word;
     }
@@ -53,7 +72,6 @@ class loop_reader : code_reader {
         loop_number found;
         return variable(found) && found == wanted;
     }
-    bool number(loop_number& number) { return constant(number) || variable(number); }
 
     // Reads code that adds 1 to a variable, or subtracts it.
     bool step(loop_number& number, bool& goes_down) {
@@ -75,35 +93,41 @@ class loop_reader : code_reader {
 
     // ---- arrays
 
-    // Reads a subscript: the loop's counter, and what is added to it or subtracted.
-    bool from_counter(subscript& found) {
-        if (!is_variable(loop_.counter)) return false;
-        const bool is_apart = attempt([&] {
-            const std::uint16_t* sign = number(found.by) ? take(op_add_long, op_sub_long) : nullptr;
-            found.is_subtracted = sign && *sign == op_sub_long;
-            return sign;
-        });
-        if (!is_apart) found.by = {loop_number::constant, 0};
+    // Reads an array, or the object and the field that the array lies in.
+    bool place(named_array& found) {
+        const std::uint16_t* pushed = take(op_push_local_var, op_push_local_argref, op_push_this);
+        if (!pushed) return false;
+        found = {};
+        if (*pushed == op_push_local_argref) found.lies_in = array_source::referent;
+        if (*pushed != op_push_this) found.variable = pushed[1];
+        const std::uint16_t* field = found.lies_in == array_source::slot ? take(op_push_const_ref) : nullptr;
+        if (!field) return *pushed != op_push_this;
+        found.lies_in = array_source::field;
+        found.reference = wide(field + 1);
         return true;
     }
-    bool behind_last(const named_array& of) {
-        named_array found;
-        return whole(found) && take(op_upperbound) && found == of && is_one() && take(op_add_long);
+    bool whole(named_array& found) {
+        return place(found) && (found.lies_in != array_source::field || take(op_dot));
     }
-    bool of_target(const named_array& target, subscript& found) {
-        if (found.is == subscript::counted) return is_variable(found.by);
-        if (attempt([&] { return from_counter(found); })) return true;
-        if (attempt([&] { return behind_last(target); })) return found.is = subscript::next, true;
-        found.is = subscript::counted_later;
-        return variable(found.by);
+    // Reads a subscript: the loop's counter, and what is added to it or subtracted.
+    bool subscript(std::int32_t& distance) {
+        if (!is_variable(loop_.counter)) return false;
+        distance = 0;
+        attempt([&] {
+            loop_number by;
+            const std::uint16_t* sign = constant(by) ? take(op_add_long, op_sub_long) : nullptr;
+            if (sign && by.value == 1) distance = *sign == op_add_long ? 1 : -1;
+            return distance != 0;
+        });
+        return take(op_calc_unbounded_array_bound, op_calc_simple_array_bound);
     }
 
     // ---- the loop
 
-    // Reads the limit of the loop: a number, or the bound of an array, perhaps minus 1.
+    // Reads the limit of the loop: a number, or the bound of the array, perhaps minus 1.
     bool limit() {
-        loop_.has_bound = attempt([this] { return whole(loop_.bounded) && take(op_upperbound); });
-        if (!loop_.has_bound) return number(loop_.limit);
+        loop_.has_bound = attempt([this] { return whole(loop_.array) && take(op_upperbound); });
+        if (!loop_.has_bound) return constant(loop_.limit) || variable(loop_.limit);
         const bool is_less = attempt([this] { return is_one() && take(op_sub_long); });
         loop_.limit = {loop_number::constant, is_less ? -1 : 0};
         return true;
@@ -113,103 +137,38 @@ class loop_reader : code_reader {
         const std::uint16_t* test = variable(loop_.counter) && limit()
                                         ? take(op_le_long, op_lt_long, op_ge_long, op_gt_long)
                                         : nullptr;
-        if (!test) return nullptr;
+        if (!test || loop_.limit == loop_.counter) return nullptr;
         loop_.go_down = *test == op_ge_long || *test == op_gt_long;
         loop_.ends_before_limit = *test == op_gt_long || *test == op_lt_long;
         return take(op_jumpfalse);
     }
-    // Reads a test that lets one round do nothing, and returns where that round goes on.
-    std::uint32_t exception() {
-        const bool compares = is_variable(loop_.counter) && number(loop_.passed_by);
-        const std::uint16_t* test = compares ? take(op_ne_long, op_eq_long) : nullptr;
-        const std::uint16_t* jump = test ? take(op_jumpfalse) : nullptr;
-        if (jump && *test == op_eq_long) {
-            const std::uint16_t* next = take(op_jump);
-            jump = next && jumps_to(jump, at_) ? next : nullptr;
-        }
-        return jump ? jump[1] / 2u : 0;
-    }
-    bool body() {
-        std::uint32_t skips_to = 0;
-        if (!attempt([&] { return skips_to = exception(); })) loop_.passed_by = {};
-        while (loop_.count < item_loop::most &&
-               attempt([this] { return assignment(loop_.each[loop_.count]); }))
-            ++loop_.count;
-        if (!loop_.count || (skips_to && skips_to != at_)) return false;
-        const std::span all(loop_.each, loop_.count);
-        return std::ranges::all_of(all,
-                                   [this](const item_loop::assignment& each) { return is_simple(each); });
-    }
-    bool assignment(item_loop::assignment& made) {
-        made = {};
-        if (attempt([&] { return increases(made.to.by); })) made.to.is = subscript::counted;
-        return place(made.target) && of_target(made.target, made.to) && take_position() &&
-               take(op_index_lv, op_dot_fld_update_index_rp) && whole(made.source) &&
-               from_counter(made.from) && take_position() && take_value() && take_assignment() &&
-               (made.to.is != subscript::counted_later || is_increased(made.to.by));
-    }
-    bool increases(loop_number& number) {
-        bool goes_down;
-        return step(number, goes_down) && !goes_down;
-    }
-    bool is_increased(const loop_number& wanted) {
-        loop_number found;
-        return increases(found) && found == wanted;
-    }
-    const std::uint16_t* take_position() {
-        return take(op_calc_unbounded_array_bound, op_calc_simple_array_bound);
-    }
-    const std::uint16_t* take_value() {
-        return take(op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong, op_index_err_chk_dec,
-                    op_index_err_chk_any);
-    }
-    bool take_assignment() {
+    bool assignment() {
+        named_array target, source;
+        std::int32_t from;
+        if (!place(target) || !subscript(loop_.distance) || !take(op_index_lv, op_dot_fld_update_index_rp) ||
+            !whole(source) || !subscript(from) ||
+            !take(op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong, op_index_err_chk_dec,
+                  op_index_err_chk_any))
+            return false;
         take(op_copy_lvalue_string, op_copy_lvalue_date, op_copy_lvalue_time, op_copy_lvalue_datetime,
              op_copy_structure_instance);
         if (at_ >= count_ || opcode_details[words_[at_]].family != opcode_family::assignment) return false;
-        return take_any();
+        take_any();
+        if (loop_.has_bound && target != loop_.array) return false;
+        static_cast<named_array&>(loop_.array) = target;
+        return target == source && from == loop_.distance + (loop_.go_down ? -1 : 1);
     }
-    // Whether no round changes what the loop compares or computes with. A target with a counter of its own
-    // must be the only one, in a loop that counts up.
-    bool is_simple(const item_loop::assignment& each) const {
-        const bool is_distance = each.to.is == subscript::counter;
-        const auto stays = [&](const loop_number& number) {
-            const bool is_counted = each.to.is_counted() && number.value == each.to.by.value;
-            return !number.reads_variable() || (number.value != loop_.counter.value && !is_counted);
-        };
-        return stays(loop_.limit) && stays(loop_.passed_by) && stays(each.from.by) &&
-               (is_distance ? stays(each.to.by)
-                            : loop_.count == 1 && !loop_.go_down && each.to.by.value != loop_.counter.value);
-    }
-
     // Skips the test that keeps a short counter within its type.
-    void skip_range_test() {
-        attempt([this] {
+    void skip_range_test(std::uint32_t end) {
+        attempt([&] {
             loop_number last;
             return is_variable(loop_.counter) && constant(last) && take(op_le_long, op_ge_long) &&
-                   jumps_to(take(op_jumpfalse), end_);
+                   jumps_to(take(op_jumpfalse), end);
         });
     }
 
-    void find_replacement() {
-        const auto& [target, source, to, from] = loop_.each[0];
-        if (loop_.count > 1 || target.lies_in != array_source::slot || !assigns_to(source)) return;
-        const std::uint16_t* value = take(op_push_local_var);
-        if (!value || value[1] != target.variable || !take(op_copy_array_instance) || !take(op_assign_array))
-            return;
-        loop_.behind = at_;
-    }
-    bool assigns_to(const named_array& wanted) {
-        if (wanted.lies_in != array_source::field) {
-            const std::uint16_t* pushed = take(
-                wanted.lies_in == array_source::referent ? op_push_local_argref_lv : op_push_local_var_lv);
-            return pushed && pushed[1] == wanted.variable;
-        }
-        named_array found;
-        return place(found) && found == wanted && take(op_dot_lv);
-    }
-
-    std::uint32_t end_ = 0;
+    const std::uint16_t* words_;
+    std::uint32_t count_, at_;
     item_loop& loop_;
 };
 

@@ -1,19 +1,14 @@
-// Loops that only move items of arrays.
-//
-// Programs take an item out of an array, or put one in, with a counting loop whose body is an assignment from
-// item to item, or one for each of several arrays:
-//     for i = 2 to UpperBound(jobs)
-//         rest[i - 1] = jobs[i]
+// Loops that shift items of an array by one place, with which programs put an item in or take one out:
+//     for i = count to place step -1
+//         lines[i + 1] = lines[i]
 //     end for
-//     jobs = rest
 // In front of the loop, and again at the end of each round, stands a step that does the next rounds at once,
-// as many as are simple, and leaves the counter as they would. The other rounds run as usual, and so do
-// errors. If the target isn't needed behind `jobs = rest`, the step does that, too, by moving the items.
+// and leaves the counter as they would. Rounds that are not simple run as usual, and so do errors.
 #pragma once
 
 #include <memory>
 
-#include "codereader.h"
+#include "../steps/placesteps.h"
 
 namespace engine {
 
@@ -26,45 +21,32 @@ struct loop_number {
     bool operator==(const loop_number&) const = default;
 };
 
+// An array as the p-code names it.
+struct named_array {
+    array_source lies_in = array_source::slot;
+    std::uint16_t variable = no_index;  // with the array, or the object that has it; none for the own object
+    std::uint32_t reference = 0;        // the constant that names the field
+
+    bool operator==(const named_array&) const = default;
+};
 struct loop_array : named_array {
     rt_instruction named{};  // as steps name it (places.h)
 };
 
 struct item_loop {
-    struct subscript {
-        // counter: the loop's counter, and a distance. next: behind the last item. The others: a counter of
-        // the target's own, which increases before or after the assignment.
-        enum form : std::uint8_t { counter, next, counted, counted_later };
-        form is = counter;
-        bool is_subtracted = false;  // the distance is subtracted
-        loop_number by{};            // the distance, or the own counter
-
-        bool is_counted() const { return is >= counted; }
-    };
-    struct assignment {
-        loop_array target, source;
-        subscript to, from;
-    };
-    static constexpr std::size_t most = 4;
-
+    loop_array array;
     loop_number counter, limit;
-    bool has_bound = false;  // the limit is the upper bound of `bounded`, plus `limit`
-    loop_array bounded;
+    bool has_bound = false;  // the limit is the array's upper bound, plus `limit`
     bool go_down = false, ends_before_limit = false;
-    loop_number passed_by;  // the round with this counter does nothing
-    assignment each[most];
-    std::size_t count = 0;
+    std::int32_t distance = 0;       // from the counter to the subscript that is assigned to
     std::uint32_t end_of_round = 0;  // where the counter changes
-    std::uint32_t behind = 0;   // word behind the assignment `source = target` that follows the loop; 0: none
-    bool returns = false;       // the routine returns at once behind that assignment
-    std::uint8_t failures = 0;  // how often in a row no rounds were done
+    std::uint8_t failures = 0;       // how often in a row no rounds were done
 };
 
-// Returns the loop whose test begins at that word of the p-code. Null when it does more than move items.
+// Returns the loop whose test begins at that word of the p-code. Null when it does more than shift items.
 std::shared_ptr<item_loop> read_item_loop(const ob_pcode_blk& code, std::uint32_t at);
 
-// Does the next rounds of the loop in `data`. a: whether the counter is already that of the next round. Jumps
-// when the assignment behind the loop is done, too.
+// Does the next rounds of the loop in `data`. a: whether the counter is already that of the next round.
 step move_items;
 // Does nothing. Takes the place of move_items in a loop whose rounds are never simple.
 step pass_over_loop;

@@ -1,7 +1,6 @@
-// Translating loops that only move items.
+// Translating loops that only shift items.
 #include "../translator/translator.h"
 #include "itemloops.h"
-#include "lastuses.h"
 #include "objmgr/activities.h"
 
 namespace engine {
@@ -41,19 +40,8 @@ void translator::name_array(loop_array& array) const {
 void translator::find_item_loop() {
     if (!may_join_lines()) return;
     std::shared_ptr<item_loop> found = read_item_loop(*out_.code, at_);
-    if (!found) return;
-    if (found->behind && !is_used_up(found->each[0].target.variable, found->behind)) found->behind = 0;
-    bool is_known = true;
-    found->returns = found->behind && returns_at_once(*out_.code, found->behind);
-    for (loop_number* each : {&found->counter, &found->limit, &found->passed_by})
-        is_known &= name_number(*each);
-    if (found->has_bound) name_array(found->bounded);
-    for (item_loop::assignment& each : std::span(found->each, found->count)) {
-        is_known &= name_number(each.to.by) && name_number(each.from.by);
-        name_array(each.target);
-        name_array(each.source);
-    }
-    if (!is_known) return;
+    if (!found || !name_number(found->counter) || !name_number(found->limit)) return;
+    name_array(found->array);
     item_loop_ = found;
     out_.item_loops.push_back(found);
     note_ = note_stack();
@@ -65,11 +53,7 @@ void translator::end_item_round() {
 }
 
 void translator::move_items(bool is_before_loop) {
-    const auto loop = bits_of(item_loop_.get());
-    if (item_loop_->behind)
-        emit_jump(engine::move_items, is_before_loop, 0, loop, item_loop_->behind);
-    else
-        emit(engine::move_items, is_before_loop, 0, 0, loop);
+    emit(engine::move_items, is_before_loop, 0, 0, bits_of(item_loop_.get()));
 }
 
 }  // namespace engine

@@ -183,9 +183,8 @@ namespace {
 
 template <typename Relation>
 unsigned orders_of() {
-    return (Relation::of(0, 1) ? values::below : 0u) | (Relation::of(0, 0) ? values::same : 0u) |
-           (Relation::of(1, 0) ? values::above : 0u) |
-           (std::is_same_v<Relation, unequal> ? values::apart : 0u);
+    return (Relation()(0, 1) ? values::below : 0u) | (Relation()(0, 0) ? values::same : 0u) |
+           (Relation()(1, 0) ? values::above : 0u) | (std::is_same_v<Relation, unequal> ? values::apart : 0u);
 }
 
 template <typename Relation, answer wanted>
@@ -208,7 +207,7 @@ template <typename Relation, answer wanted>
     parts left, right;
     if (!take_decimals(ip, at, left, right) || !align(left, right))
         return compare_others<Relation, wanted>(session, ip, at);
-    return give_answer<wanted>(session, ip, at, Relation::of(left.digits, right.digits));
+    return give_answer<wanted>(session, ip, at, Relation()(left.digits, right.digits));
 }
 
 template <typename Relation, answer wanted>
@@ -216,7 +215,7 @@ position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record &a = slot(at, ip[1].a).value, &b = slot(at, ip[2].a).value;
     if (ip[2].b == text_constant || !is_whole_number(a) || !is_whole_number(b))
         return compare_decimals<Relation, wanted>(session, ip, at);
-    return give_answer<wanted>(session, ip, at, Relation::of(whole_number(a), whole_number(b)));
+    return give_answer<wanted>(session, ip, at, Relation()(whole_number(a), whole_number(b)));
 }
 
 template <typename Relation>
@@ -235,35 +234,14 @@ const pair_comparison* find_any_comparison(std::uint16_t opcode) {
 
 namespace {
 
-struct sum_of {
-    static constexpr auto* quietly = values::add_quietly;
-    static constexpr digits_operation* on_digits = shr::small_decimal::add;
-    static std::int32_t of(std::int32_t a, std::int32_t b) { return numbers::add(a, b).value; }
-};
-struct difference_of {
-    static constexpr auto* quietly = values::subtract_quietly;
-    static constexpr digits_operation* on_digits = shr::small_decimal::subtract;
-    static std::int32_t of(std::int32_t a, std::int32_t b) { return numbers::subtract(a, b).value; }
-};
-struct product_of {
-    static constexpr auto* quietly = values::multiply_quietly;
-    static constexpr digits_operation* on_digits = shr::small_decimal::multiply;
-    static std::int32_t of(std::int32_t a, std::int32_t b) { return numbers::multiply(a, b).value; }
-};
-struct quotient_of {
-    static constexpr auto* quietly = values::divide_quietly;
-};
-template <typename Operation>
-constexpr bool gives_double = std::is_same_v<Operation, quotient_of>;
-
 template <typename Operation>
 [[gnu::noinline]] position compute_others(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const bool is_constant = ip[1].b == text_constant || ip[2].b == text_constant;
     expr_stack_slot& to = slot(at, ip->c);
-    if (std::is_same_v<Operation, sum_of> && names_text(ip + 1, at) && names_text(ip + 2, at)) {
+    if (std::is_same_v<Operation, addition> && names_text(ip + 1, at) && names_text(ip + 2, at)) {
         if (!join(session, ip + 1, 2, at, to)) return bail_out(session, ip, at);
-    } else if (is_constant ||
-               !Operation::quietly(session, &to, slot(at, ip[1].a).value, slot(at, ip[2].a).value)) {
+    } else if (is_constant || !values::compute_quietly<Operation>(session, &to, slot(at, ip[1].a).value,
+                                                                  slot(at, ip[2].a).value)) {
         return bail_out(session, ip, at);
     } else {
         to.flags = 0;
@@ -275,7 +253,7 @@ template <typename Operation>
 [[gnu::flatten]] position compute_decimals(COB_THIS* session, const rt_instruction* ip, frame* at) {
     parts left, right;
     expr_stack_slot& to = slot(at, ip->c);
-    if (!take_decimals(ip, at, left, right) || !Operation::on_digits(left, right) ||
+    if (!take_decimals(ip, at, left, right) || !on_digits<Operation>(left, right) ||
         !put_together(decimal_in(to), left))
         return compute_others<Operation>(session, ip, at);
     mark_decimal(to);
@@ -285,12 +263,12 @@ template <typename Operation>
 
 template <typename Operation>
 position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if constexpr (!gives_double<Operation>) {
+    if constexpr (!std::is_same_v<Operation, division>) {
         const value_record &a = slot(at, ip[1].a).value, &b = slot(at, ip[2].a).value;
         if (ip[1].b != text_constant && ip[2].b != text_constant && is_whole_number(a) &&
             is_whole_number(b)) {
             expr_stack_slot& to = slot(at, ip->c);
-            put_complete<type_long>(to, Operation::of(whole_number(a), whole_number(b)), 0);
+            put_complete<type_long>(to, Operation()(whole_number(a), whole_number(b)).value, 0);
             to.flags = 0;
             NEXT(ip + 3, at);
         }
@@ -307,10 +285,11 @@ position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
                                             value_record& record) {
     parts left, right;
     expr_stack_slot sum{};
-    if (take_decimals(ip, at, left, right) && sum_of::on_digits(left, right) &&
+    if (take_decimals(ip, at, left, right) && on_digits<addition>(left, right) &&
         put_together(decimal_in(sum), left))
         mark_decimal(sum);
-    else if (!values::add_quietly(session, &sum, slot(at, ip[1].a).value, slot(at, ip[2].a).value))
+    else if (!values::compute_quietly<addition>(session, &sum, slot(at, ip[1].a).value,
+                                                slot(at, ip[2].a).value))
         return false;
     return put_number(session, ip, at, record, sum.value);
 }
@@ -318,7 +297,7 @@ position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
 position put_sum(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
     const value_record &a = slot(at, ip[1].a).value, &b = slot(at, ip[2].a).value;
     if (is_whole_number(a) && is_whole_number(b)) {
-        const value_record sum{static_cast<std::uint32_t>(sum_of::of(whole_number(a), whole_number(b))),
+        const value_record sum{static_cast<std::uint32_t>(addition()(whole_number(a), whole_number(b)).value),
                                value_word::inline32, type_long};
         if (put_inline_in_any(record, sum)) NEXT(ip + 3, at);
     }
@@ -330,10 +309,10 @@ position put_sum(COB_THIS* session, const rt_instruction* ip, frame* at, value_r
 
 step* find_any_operation(std::uint16_t opcode) {
     switch (opcode) {
-        case op_add_any: return compute<sum_of>;
-        case op_sub_any: return compute<difference_of>;
-        case op_mult_any: return compute<product_of>;
-        case op_div_any: return compute<quotient_of>;
+        case op_add_any: return compute<addition>;
+        case op_sub_any: return compute<subtraction>;
+        case op_mult_any: return compute<multiplication>;
+        case op_div_any: return compute<division>;
         default: return nullptr;
     }
 }

@@ -9,10 +9,10 @@ namespace {
 
 // Join two booleans, both of which have been computed.
 struct conjunction {
-    static bool of(std::int16_t a, std::int16_t b) { return (a != 0) & (b != 0); }
+    bool operator()(std::int16_t a, std::int16_t b) const { return (a != 0) & (b != 0); }
 };
 struct disjunction {
-    static bool of(std::int16_t a, std::int16_t b) { return (a | b) != 0; }
+    bool operator()(std::int16_t a, std::int16_t b) const { return (a | b) != 0; }
 };
 
 template <std::uint16_t type, typename Relation, operand_form form>
@@ -21,7 +21,7 @@ template <std::uint16_t type, typename Relation, operand_form form>
     if constexpr (type == type_decimal) {
         parts left, right;
         if (align(a, b, left, right)) [[likely]]
-            return Relation::of(left.digits, right.digits);
+            return Relation()(left.digits, right.digits);
     }
     return holds<Relation>(a, b);
 }

@@ -51,7 +51,7 @@ bool computes_any(const rt_instruction* ip, frame* at) {
             if constexpr (null != plain) mark_decimal(slot(at, ip->c));
             return true;
         }
-    const numbers::outcome<shr_dec> result = Operation::of(a, b);
+    const numbers::outcome<shr_dec> result = Operation()(a, b);
     return !result.error && put_ended<null, end_as>(slot(at, ip->c), result.value, places_of<form>(ip));
 }
 
@@ -77,7 +77,7 @@ inline position put_double(COB_THIS* session, const rt_instruction* ip, frame* a
 template <typename Operation, operand_form form, null_form null>
 bool computes_any_double(const rt_instruction* ip, frame* at) {
     const numbers::outcome<shr_dec> result =
-        Operation::of(decimal_in(slot(at, ip->a)), right_operand<type_decimal, form>(ip, at));
+        Operation()(decimal_in(slot(at, ip->a)), right_operand<type_decimal, form>(ip, at));
     return !result.error &&
            put_outcome<type_double, null>(slot(at, ip->c), {numbers::convert<double>(result.value)}, 0);
 }

@@ -52,7 +52,7 @@ enum class truth { no, yes, unknown };
 template <typename Relation, moment_order order>
 [[gnu::noinline]] truth relate_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const moment *a = moment_at(session, ip, at), *b = moment_at(session, ip + 1, at);
-    const truth holds = !a || !b ? truth::unknown : Relation::of(order(*a, *b), 0) ? truth::yes : truth::no;
+    const truth holds = !a || !b ? truth::unknown : Relation()(order(*a, *b), 0) ? truth::yes : truth::no;
     release(session, ip, 2, at);
     return holds;
 }
@@ -61,7 +61,7 @@ template <typename Relation, moment_order order>
     const moment *a = lent_moment(ip, at), *b = lent_moment(ip + 1, at);
     if (!a || !b) [[unlikely]]
         return relate_exactly<Relation, order>(session, ip, at);
-    return Relation::of(order(*a, *b), 0) ? truth::yes : truth::no;
+    return Relation()(order(*a, *b), 0) ? truth::yes : truth::no;
 }
 template <typename Relation, moment_order order, answer wanted>
 position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {

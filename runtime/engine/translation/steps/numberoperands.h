@@ -61,25 +61,7 @@ inline bool put_outcome(expr_stack_slot& to, const numbers::outcome<numbers::num
     return true;
 }
 
-struct modulus {
-    template <typename T>
-    static auto of(const T& a, const T& b) {
-        return numbers::remainder(a, b);
-    }
-};
-
-struct minimum {
-    template <typename T>
-    static numbers::outcome<T> of(const T& a, const T& b) {
-        return {numbers::smaller(a, b)};
-    }
-};
-struct maximum {
-    template <typename T>
-    static numbers::outcome<T> of(const T& a, const T& b) {
-        return {numbers::larger(a, b)};
-    }
-};
+using numbers::modulus, numbers::minimum, numbers::maximum;
 
 // Compute decimals: on digits that fit a machine word, and on any size. Null where there is no function.
 using digits_operation = bool(shr::small_decimal::parts& a, shr::small_decimal::parts b);

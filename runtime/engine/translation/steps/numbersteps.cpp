@@ -8,52 +8,52 @@ namespace {
 
 struct rounding_up {
     template <typename T>
-    static numbers::outcome<T> of(const T& a) {
+    numbers::outcome<T> operator()(const T& a) const {
         return {numbers::ceiling(a)};
     }
 };
 struct rounding_down {
-    static numbers::outcome<double> of(double a) { return {std::floor(a)}; }
-    static numbers::outcome<shr_dec> of(const shr_dec& a) {
+    numbers::outcome<double> operator()(double a) const { return {std::floor(a)}; }
+    numbers::outcome<shr_dec> operator()(const shr_dec& a) const {
         return {numbers::negate(numbers::ceiling(numbers::negate(a)))};
     }
 };
 template <std::uint16_t type>
 struct conversion_to {
     template <typename T>
-    static numbers::outcome<numbers::number<type>> of(const T& a) {
+    numbers::outcome<numbers::number<type>> operator()(const T& a) const {
         return {numbers::convert<numbers::number<type>>(a)};
     }
 };
 struct negation {
     template <typename T>
-    static numbers::outcome<T> of(const T& a) {
+    numbers::outcome<T> operator()(const T& a) const {
         return {numbers::negate(a)};
     }
 };
 struct magnitude {
     template <typename T>
-    static numbers::outcome<T> of(const T& a) {
+    numbers::outcome<T> operator()(const T& a) const {
         return {numbers::absolute(a)};
     }
 };
 // After an error the opcode's handler computes again, and raises it.
 struct square_root {
-    static numbers::outcome<double> of(double a) {
+    numbers::outcome<double> operator()(double a) const {
         return {_mm_cvtsd_f64(_mm_sqrt_pd(_mm_set_sd(a))), !(a >= 0)};
     }
 };
 struct logarithm {
-    static numbers::outcome<double> of(double a) { return {std::log(a), !(a > 0)}; }
+    numbers::outcome<double> operator()(double a) const { return {std::log(a), !(a > 0)}; }
 };
 struct sign {
-    static numbers::outcome<std::int16_t> of(double a) {
+    numbers::outcome<std::int16_t> operator()(double a) const {
         return {static_cast<std::int16_t>((a > 0) - (a < 0))};
     }
 };
 template <double (*function)(double)>
 struct total_function {
-    static numbers::outcome<double> of(double a) { return {function(a)}; }
+    numbers::outcome<double> operator()(double a) const { return {function(a)}; }
 };
 
 // Computes null numbers, too, since only the result's null bit counts. Decimals and divisions bail out.
@@ -62,7 +62,7 @@ inline bool calculates(const rt_instruction* ip, frame* at) {
     std::uint16_t flags = null != nullable ? 0 : null_of<form>(ip, at);
     if (flags && (type == type_decimal || std::is_same_v<Operation, division>)) return false;
     return put_outcome<type, null>(
-        slot(at, ip->c), Operation::of(number_at<type>(slot(at, ip->a)), right_operand<type, form>(ip, at)),
+        slot(at, ip->c), Operation()(number_at<type>(slot(at, ip->a)), right_operand<type, form>(ip, at)),
         flags);
 }
 
@@ -92,7 +92,7 @@ inline bool applies(const rt_instruction* ip, frame* at) {
     const expr_stack_slot& a = slot(at, ip->a);
     std::uint16_t flags = null != nullable ? 0 : a.value.flags & value_flag::null;
     if (flags && (source == type_decimal || type == type_decimal)) return false;
-    return put_outcome<type, null>(slot(at, ip->c), Function::of(number_at<source>(a)), flags);
+    return put_outcome<type, null>(slot(at, ip->c), Function()(number_at<source>(a)), flags);
 }
 
 template <std::uint16_t source, null_form null>

@@ -67,9 +67,4 @@ const ending_steps* give_double(const rt_instruction& made);
 // `or` of the booleans at a and b, which may be null.
 step either_holds;
 
-// Makes one step of the addition that counts the rounds of a loop and the test behind it.
-void join_counting(rt_instruction& last);
-// Returns the addition's own step for one that join_counting has set, null for others.
-step* addition_in(step* joined);
-
 }  // namespace engine

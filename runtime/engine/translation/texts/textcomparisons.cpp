@@ -36,14 +36,13 @@ inline int quick_order(const rt_instruction* texts, frame* at) {
 template <typename Relation, answer wanted>
 [[gnu::noinline]] position compare_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const int order = exact_order(session, ip + 1, at);
-    return give_answer<wanted>(session, ip, at, order != no_order && Relation::of(order, 0),
-                               order == no_order);
+    return give_answer<wanted>(session, ip, at, order != no_order && Relation()(order, 0), order == no_order);
 }
 template <typename Relation, answer wanted>
 [[gnu::flatten]] position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const int order = quick_order<Relation>(ip + 1, at);
     if (order == shr::undecided) return compare_exactly<Relation, wanted>(session, ip, at);
-    return give_answer<wanted>(session, ip, at, Relation::of(order, 0));
+    return give_answer<wanted>(session, ip, at, Relation()(order, 0));
 }
 
 // Two units of a text from `at` on, with a null behind the text's end.
@@ -77,7 +76,7 @@ bool are_equal(const text& a, const text& b) {
 template <typename Relation, answer wanted>
 position compare_parts(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const int equality = equal_parts(session, ip + 1, at);
-    return give_answer<wanted>(session, ip, at, equality >= 0 && Relation::of(equality, 1), equality < 0);
+    return give_answer<wanted>(session, ip, at, equality >= 0 && Relation()(equality, 1), equality < 0);
 }
 
 template <typename Relation>

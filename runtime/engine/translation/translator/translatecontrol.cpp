@@ -121,8 +121,6 @@ bool translator::translate_call(const std::uint16_t* words) {
         return true;
     if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();
-    if (out_.instructions[static_cast<std::size_t>(last_foreign_)].b == triggers)
-        emit_behind(tell_triggered, top().place);
     if (!type) return true;
     emit_behind(expect_number, top().place, type, out_.expects_values);
     if (out_.expects_values) {
@@ -191,15 +189,6 @@ bool translator::call_ancestor_event(const std::uint16_t* words) {
     return true;
 }
 
-// Whether the slot is one of TriggerEvent's, which has several forms.
-static bool names_event(COB_THIS* session, std::uint16_t slot) {
-    const OB_RUNTIME_CLASS* root =
-        ob_get_runtime_class(session, session->system_typedef_group, system_type::kernobject::id);
-    const ob_called_routine called = root ? objmgr::find_routine(session, root, slot) : ob_called_routine();
-    return called &&
-           objmgr::plain_name(called.group, called.prototype()) == std::u16string_view(u"triggerevent");
-}
-
 // The result comes to the place of the object. While a program is developed, slots of methods may change.
 bool translator::call_method(const std::uint16_t* words) {
     std::uint32_t count = words[3], end = end_of_call(next_, count + 1);
@@ -219,16 +208,12 @@ bool translator::call_method(const std::uint16_t* words) {
     operand object = pop();
     const bool is_whole = object.is == operand_note::whole;
     const std::int32_t result = is_whole ? own_place(stack_.size() + 1) : next_place();
-    const bool triggers_event =
-        !is_inherited && !(words[4] & call_by_name) && names_event(session_, descriptor[0]);
     if (words[4] & call_by_name)
         emit(call_named, object.place);
-    else if (triggers_event)
-        emit(trigger_event, object.place, 0, descriptor[0]);
     else
         emit(is_inherited ? call_inherited_first : call_method_first, object.place, 0, descriptor[0],
              descriptor[1]);
-    emit_foreign(nullptr, static_cast<std::int32_t>(count), triggers_event ? triggers : 0, result);
+    emit_foreign(nullptr, static_cast<std::int32_t>(count), 0, result);
     next_ = end;
     if (is_whole) {
         push_whole();

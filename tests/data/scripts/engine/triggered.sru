@@ -1,4 +1,4 @@
-// TriggerEvent, whose event translated code calls itself.
+// TriggerEvent, with events of all kinds.
 global type triggered from nonvisualobject
     long count, given = 5
     string text
