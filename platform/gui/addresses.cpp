@@ -4,6 +4,8 @@
 #include <iterator>
 #include <string_view>
 
+#include "gui/numbers.h"
+#include "win/dde.h"
 #include "win/message.h"
 #include "win/window.h"
 
