@@ -21,12 +21,8 @@ constexpr int reader = 1;  // index in ob_field_info::functions
 // Calls take() with each field that objects have, and its number, until it returns true.
 template <typename Take>
 void look_through(COB_THIS* session, OVClass its_class, Take take) {
-    std::uint32_t count = 0, status;
-    const shr::heap_owner fields(
-        session->heap,
-        ob_get_type_field_info(session, its_class->group, its_class->class_id, &count, &status, 0));
     OVId next = 0, next_indirect = indirect;
-    for (const ob_field_info& each : std::span(fields.get(), fields.get() ? count : 0)) {
+    for (const ob_field_info& each : objmgr::fields_of(session, *its_class, false)) {
         if (each.flags & field_is_constant) continue;
         if (take(each, each.flags & field_is_indirect ? next_indirect++ : next++)) return;
     }

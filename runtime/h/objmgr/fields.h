@@ -103,6 +103,13 @@ OV_EXPORT ob_flag ob_is_class_member_accessable(COB_THIS* session, std::uint32_t
 OV_EXPORT ob_field_info* ob_get_type_field_info(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                 std::uint32_t* count, std::uint32_t* status,
                                                 std::uint32_t instance_mode);
+namespace objmgr {
+// The same, as a list; empty when the class is missing.
+std::vector<ob_field_info> fields_of(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                     bool only_numbered);
+std::vector<ob_field_info> fields_of(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
+                                     bool only_numbered = true);
+}  // namespace objmgr
 OV_EXPORT void ob_set_field_init_value(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                        std::uint16_t entry, std::uint32_t constant);
 OV_EXPORT value_record* ob_get_field_init_value(COB_THIS* session, ob_group* group, ob_class_id class_id,

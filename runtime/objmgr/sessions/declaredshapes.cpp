@@ -78,14 +78,12 @@ shape shape_of(COB_THIS* session, const carrier& way, ob_class_hndl type) {
     const OB_RUNTIME_CLASS* const its_class =
         way.copies(session, type) ? runtime_class_of(session, type) : nullptr;
     if (!its_class) return found;
-    std::uint32_t count = 0, why;
-    const shr::heap_owner fields(session->heap, ob_get_type_field_info(session, its_class->group,
-                                                                       its_class->class_id, &count, &why, 1));
-    for (std::uint32_t i = its_class->record->ext->first_user_field; fields && i < count; ++i) {
-        const declared_place place = place_of_field(session, fields.get()[i]);
-        add(fields.get()[i].name, ':', way.tells_types() ? std::string() : type_code(place));
-        found.answers += ' ' + folded(fields.get()[i].name) + ':' + answer_code(session, way, place) +
-                         room_code(fields.get()[i].initial);
+    const std::vector<ob_field_info> fields = fields_of(session, *its_class);
+    for (std::size_t i = its_class->record->ext->first_user_field; i < fields.size(); ++i) {
+        const declared_place place = place_of_field(session, fields[i]);
+        add(fields[i].name, ':', way.tells_types() ? std::string() : type_code(place));
+        found.answers += ' ' + folded(fields[i].name) + ':' + answer_code(session, way, place) +
+                         room_code(fields[i].initial);
         if (is_class_type(place.type)) found.fields.push_back({place.group, place.type});
     }
     return found;
@@ -228,8 +226,7 @@ void declared_shapes::add(std::span<const ob_class_hndl> carried) {
 }
 
 void declared_shapes::add_routine(ob_group* group, const ob_prototype& prototype) {
-    const declared_place result{group, prototype.return_type,
-                                (prototype.flags & ob_prototype::returns_array) != 0};
+    const declared_place result = declared_place::of_result(group, prototype);
     comes_back_ = true;
     if (result.type != type_void) text_ += "= :" + type_code(result) + ';';
     add(result);
@@ -365,9 +362,8 @@ std::u16string why_not_run(COB_THIS* session, const carrier& way, ob_group* grou
     }
     if (!call.is_awaited) return {};
     if (std::u16string why = why_not_answered(session, way, group, prototype); !why.empty()) return why;
-    const declared_place result{group, prototype.return_type,
-                                (prototype.flags & ob_prototype::returns_array) != 0};
-    const std::u16string other = answer_comparison(session, way, call.told).find_other(result);
+    const std::u16string other =
+        answer_comparison(session, way, call.told).find_other(declared_place::of_result(group, prototype));
     return other.empty() ? other : declared_otherwise(other);
 }
 

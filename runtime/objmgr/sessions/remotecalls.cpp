@@ -111,11 +111,8 @@ void report(COB_THIS* session, ob_status done, std::uint32_t message, const char
 void report_field(COB_THIS* session, ob_status done, const OB_RUNTIME_CLASS* its_class,
                   std::uint32_t number) {
     if (done >= 0) return;
-    std::uint32_t count, status;
-    const shr::heap_owner fields(
-        session->heap,
-        ob_get_type_field_info(session, its_class->group, its_class->class_id, &count, &status, 1));
-    const char16_t* name = fields && number < count ? fields.get()[number].name : nullptr;
+    const std::vector<ob_field_info> fields = fields_of(session, *its_class);
+    const char16_t* name = number < fields.size() ? fields[number].name : nullptr;
     report(session, done, error::property_access_failed, name);
 }
 
