@@ -1,5 +1,3 @@
-#include "calldescription.h"
-
 #include "calltrace.h"
 #include "distrib/marshalerhalf.h"
 #include "objectsinmessages.h"
@@ -13,7 +11,6 @@
 #include "objmgr/remoteobject.h"
 #include "objmgr/variables.h"
 #include "peersession.h"
-#include "replies.h"
 #include "shr/format.h"
 #include "valueforms.h"
 #include "values/assign.h"
@@ -62,7 +59,6 @@ class call_description final : public describing_half {
     [[nodiscard]] failure read(const message& reply);
     [[nodiscard]] failure read_result(message_reader& body);
     bool fits(const ot_refpak& packet, value_record& value);
-    bool fits_result();
     const char16_t* class_name(const ob_group* group, std::uint16_t type) {
         return is_class_type(type) ? ot_get_class_name(session_, const_cast<ob_group*>(group), type)
                                    : nullptr;
@@ -143,8 +139,7 @@ failure call_description::write_call(message& to) {
         to.write_text(traced.member = objmgr::name_of(routine.group, prototype));
         traced.type = routine.group->types->prototype_pool->text(prototype.signature);
         to.write_text(session_->attached->get<proxied_classes>().told(traced.type));
-        result_place_ = {routine.group, prototype.return_type,
-                         (prototype.flags & ob_prototype::returns_array) != 0};
+        result_place_ = declared_place::of_result(routine.group, prototype);
     } else {
         to.write_text(name_);
         to.write_text(u"");
@@ -171,13 +166,10 @@ failure call_description::write_call(message& to) {
 }
 
 failure call_description::write_field(message& to) {
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(proxy_);
-    std::uint32_t count = 0, why;
-    const shr::heap_owner<ob_field_info> fields(
-        session_->heap,
-        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
-    if (!fields || slot_ >= count) return fail(failures::internal);
-    const ob_field_info& field = fields.get()[slot_];
+    const OB_RUNTIME_CLASS& its_class = *ob_get_obinst_record(proxy_);
+    const std::vector<ob_field_info> fields = fields_of(session_, its_class);
+    if (slot_ >= fields.size()) return fail(failures::internal);
+    const ob_field_info& field = fields[slot_];
     ob_group* const group = find_group(session_, field.asked_group);
     const char16_t* const type = ot_get_class_name(session_, group, field.initial.type);
     to.write_text(field.name);
@@ -186,7 +178,7 @@ failure call_description::write_field(message& to) {
                         ? declared_place{group, type_any}
                         : declared_place{group, field.initial.type, field.initial.is_array()};
     traced_call traced = told();
-    traced.class_name = ob_get_obinst_record(proxy_)->class_name;
+    traced.class_name = its_class.class_name;
     traced.member = field.name;
     traced.type = type;
     traced_values values(objects_.trace(), u"Write", traced);
@@ -240,9 +232,7 @@ bool call_description::fits(const ot_refpak& packet, value_record& value) {
         return true;
     }
     declared_place place{find_group(session_, packet.class_group), packet.type, variable.is_array()};
-    if (const auto* const array = variable.is_array() ? variable.pointer<ob_array>() : nullptr;
-        array && !array->is_unbounded())
-        place.bounds = {array->bounds(), array->dimensions};
+    place.take_bounds(variable);
     if (!fit_into_place(session_, place, value)) return false;
     if (is_class_type(value.type) && !value.is_array()) value.type = packet.type;
     return true;
@@ -261,7 +251,8 @@ failure call_description::read_result(message_reader& body) {
         if (!error && !fits(*references_[i], finals[i])) error = fail(failures::wrong_format, {0u});
     }
     if (!error) error = compare_shapes(session_, read_shapes(body), reader.items());
-    if (!error && result_place_.type != type_void && !fits_result())
+    if (!error) result_place_.take_bounds(result_);
+    if (!error && result_place_.type != type_void && !fit_into_place(session_, result_place_, result_))
         error = fail(failures::wrong_format, {0u});
     for (std::size_t i = 0; i < finals.size(); ++i) {
         if (!error) write_back(session_, references_[i], finals[i]);
@@ -272,16 +263,8 @@ failure call_description::read_result(message_reader& body) {
     return error;
 }
 
-bool call_description::fits_result() {
-    // The declaration has no bounds, so those of the received array hold.
-    if (const auto* const array = result_.is_array() ? result_.pointer<ob_array>() : nullptr;
-        array && !array->is_unbounded())
-        result_place_.bounds = {array->bounds(), array->dimensions};
-    return fit_into_place(session_, result_place_, result_);
-}
-
 }  // namespace
 
-OB_IMARSHALING* make_call_description(peer_session& target) { return slots::make<call_description>(target); }
+OB_IMARSHALING* peer_session::make_marshaler() { return slots::make<call_description>(*this); }
 
 }  // namespace distrib

@@ -254,14 +254,10 @@ failure serving_marshaler::read_field(message_reader& body) {
     const std::u16string type_name = body.read_text().value_or(u"");
     if (body.failed()) return fail(failures::message_cut);
     OB_OBJECT* const object = target_->getObject();
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
     const bool is_set = kind_ == request_kind::set_property;
-    std::uint32_t count = 0, why;
-    const shr::heap_owner<ob_field_info> fields(
-        session_->heap,
-        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
-    for (std::uint32_t i = 0; fields && i < count; ++i) {
-        const ob_field_info& field = fields.get()[i];
+    const std::vector<ob_field_info> fields = fields_of(session_, *ob_get_obinst_record(object));
+    for (std::uint32_t i = 0; i < fields.size(); ++i) {
+        const ob_field_info& field = fields[i];
         const char16_t* const type =
             ot_get_class_name(session_, find_group(session_, field.asked_group), field.initial.type);
         const bool is_public = field.access == access_public &&

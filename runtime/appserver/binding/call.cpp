@@ -145,8 +145,7 @@ bool component_call::write_call() {
     routine_ = find_routine(session_, its_class, slot_);
     if (!routine_ || routine_.prototype().argument_count() != arguments_.size()) return false;
     const ob_prototype& prototype = routine_.prototype();
-    result_place_ = {routine_.group, prototype.return_type,
-                     (prototype.flags & ob_prototype::returns_array) != 0};
+    result_place_ = declared_place::of_result(routine_.group, prototype);
     if (its_class->descends_from(system_type::corbaobject::id) &&
         (slot_ == system_type::corbaobject::slot::isa || slot_ == system_type::corbaobject::slot::narrow))
         return is_answered_here_ = ask_here();
@@ -205,13 +204,9 @@ bool component_call::write_argument(value_writer& writer, std::size_t number) {
 }
 
 bool component_call::write_field() {
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(proxy_);
-    std::uint32_t count = 0, why;
-    const shr::heap_owner<ob_field_info> fields(
-        session_->heap,
-        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
-    if (!fields || slot_ >= count) return false;
-    const ob_field_info& field = fields.get()[slot_];
+    const std::vector<ob_field_info> fields = fields_of(session_, *ob_get_obinst_record(proxy_));
+    if (slot_ >= fields.size()) return false;
+    const ob_field_info& field = fields[slot_];
     const declared_place place = place_of_field(session_, field);
     shapes_.add_attribute(field);
     const bool is_set = kind_ == request_set_field;
@@ -359,6 +354,6 @@ ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
 
 }  // namespace
 
-OB_IMARSHALING* make_component_call(component_session& target) { return slots::make<component_call>(target); }
+OB_IMARSHALING* component_session::make_marshaler() { return slots::make<component_call>(*this); }
 
 }  // namespace appserver

@@ -39,7 +39,7 @@ void* destroy(T* object, std::uint32_t flags) {
 template <typename Interface>
 class self_counting : public Interface {
   public:
-    OVRESULT QueryInterface(const OVIID&, void** object) final {
+    OVRESULT QueryInterface(const OVIID&, void** object) override {
         *object = nullptr;
         return status::no_interface;
     }
