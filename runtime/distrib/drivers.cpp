@@ -39,7 +39,8 @@ driver find_driver(std::u16string_view name) {
     const std::u16string own_name(name.substr(0, at));
     const std::scoped_lock guard(lock);
     if (const auto found = known.find(own_name); found != known.end()) return found->second;
-    return at == name.npos ? driver() : known[own_name] = load_driver(own_name, name.substr(at + 1));
+    if (at == name.npos) return {};
+    return known[own_name] = load_driver(own_name, name.substr(at + 1));
 }
 
 // Hides what follows the header of a request for a session, since it holds a password.

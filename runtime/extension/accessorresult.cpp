@@ -166,8 +166,8 @@ class accessor_result final : public itemised_result {
     IOV_ResultSetAccessor* accessor_;
     HMODULE library_;
     bool is_held_ = false;
-    std::atomic<std::uint32_t> count_{0};
     std::vector<OVType> types_;
+    std::atomic<std::uint32_t> count_{0};
 };
 
 }  // namespace
