@@ -1,7 +1,6 @@
 // The toolbars of a window: their windows, and the room that they take.
 #include "toolbarset.h"
 
-#include "gui/controls/common.h"
 #include "gui/window.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
@@ -247,7 +246,8 @@ void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room
         for (HWND each : children) {
             RECT area{};
             if (!window || !GetWindowRect(each, &area)) continue;
-            const draw::point corner = gui::from_screen(handle, {area.left, area.top});
+            POINT corner{area.left, area.top};
+            ScreenToClient(handle, &corner);
             SetWindowPos(each, nullptr, corner.x + across, corner.y + down, 0, 0,
                          SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
         }

@@ -1,7 +1,6 @@
 // Windows and user objects that scroll their controls. Attributes say how far a line and a page scroll, and
 // the controls' fields follow their places. A window too large for the screen also scrolls.
 #include "controls/controls.h"
-#include "gui/controls/common.h"
 #include "gui/window.h"
 #include "menus/menus.h"
 #include "opening.h"
@@ -84,7 +83,8 @@ void move_contents(const kept_control& holder, draw::point by) {
         if (GetParent(each) != window || each == status_bar || !app::record_of(each) ||
             !GetWindowRect(each, &place))
             continue;
-        const draw::point corner = gui::from_screen(window, {place.left, place.top});
+        POINT corner{place.left, place.top};
+        ScreenToClient(window, &corner);
         SetWindowPos(each, nullptr, corner.x + by.x, corner.y + by.y, 0, 0,
                      SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     }
@@ -103,8 +103,9 @@ void scroll_to(const kept_control& holder, bool across, std::int32_t position) {
 draw::rectangle place_in(HWND window, HWND holder) {
     RECT place{};
     GetWindowRect(window, &place);
-    return draw::rectangle::at(gui::from_screen(holder, {place.left, place.top}),
-                               {place.right - place.left, place.bottom - place.top});
+    POINT corner{place.left, place.top};
+    ScreenToClient(holder, &corner);
+    return draw::rectangle::at({corner.x, corner.y}, {place.right - place.left, place.bottom - place.top});
 }
 
 void measure(FN_CTLDATA& window, cut_contents& cut) {
