@@ -6,8 +6,6 @@
 #include "com/com.h"
 #include "com/recordset.h"
 #include "extension/resultsets.h"
-#include "interopdates.h"
-#include "interopdecimal.h"
 #include "objmgr/interopobject.h"
 #include "shr/textview.h"
 #include "values/moments.h"

@@ -1,3 +1,4 @@
+// The caller's half of a call: writes the request, and reads the reply.
 #include "calltrace.h"
 #include "distrib/marshalerhalf.h"
 #include "objectsinmessages.h"

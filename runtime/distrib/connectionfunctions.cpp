@@ -1,5 +1,5 @@
-// The functions of the classes `connection` and `connectionlistener`. While a program is built they do
-// nothing.
+// The functions of the classes `connection` and `connectionlistener`, which do nothing while a program is
+// built, and those of `remoteproxy`.
 #include "clientconnection.h"
 #include "engine/engine.h"
 #include "objmgr/classes.h"

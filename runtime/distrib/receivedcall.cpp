@@ -256,7 +256,7 @@ failure serving_marshaler::read_field(message_reader& body) {
     OB_OBJECT* const object = target_->getObject();
     const bool is_set = kind_ == request_kind::set_property;
     const std::vector<ob_field_info> fields = fields_of(session_, *ob_get_obinst_record(object));
-    for (std::uint16_t i = 0; i < fields.size(); ++i) {
+    for (std::uint32_t i = 0; i < fields.size(); ++i) {
         const ob_field_info& field = fields[i];
         const char16_t* const type =
             ot_get_class_name(session_, find_group(session_, field.asked_group), field.initial.type);

@@ -4,8 +4,6 @@
 
 #include "accessors.h"
 #include "extension/resultsets.h"
-#include "interopdates.h"
-#include "interopdecimal.h"
 #include "objmgr/interopobject.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "extension/resultsets.h"
 #include "interopdates.h"
 #include "interopdecimal.h"

@@ -2,8 +2,6 @@
 #include "extension/resultsets.h"
 
 #include "host.h"
-#include "interopdates.h"
-#include "interopdecimal.h"
 #include "objmgr/interopobject.h"
 #include "sql/transactions.h"
 #include "sysfunc/arguments.h"
@@ -50,15 +48,20 @@ class gridlet_result final
                             gridlet::buffer::main, false, found) == gridlet::answer::not_there)
             return OVRESULT_INVALID_ARGUMENT;
         item.is_null = found.is_null;
-        switch (found.type) {
-            using enum gridlet::type;
-            case text: item.text = found.text; break;
-            case int64: shr_dec_from_longlong(&item.decimal, found.integer); break;
-            case decimal: item.decimal = found.decimal; break;
-            case date:
-            case time:
-            case datetime: item.moment = found.moment; break;
-            default: item.number = found.type < int64 ? static_cast<double>(found.integer) : found.number;
+        if (found.is_null) return 0;
+        const bool is_whole = found.type <= gridlet::type::int64;
+        switch (type) {
+            case type_string: item.text = found.text; break;
+            case type_decimal:
+                if (is_whole)
+                    shr_dec_from_longlong(&item.decimal, found.integer);
+                else
+                    item.decimal = found.decimal;
+                break;
+            case type_double:
+                item.number = is_whole ? static_cast<double>(found.integer) : found.number;
+                break;
+            default: item.moment = found.moment;
         }
         return 0;
     }

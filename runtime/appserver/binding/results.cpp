@@ -4,8 +4,6 @@
 #include <iterator>
 
 #include "extension/resultsets.h"
-#include "interopdates.h"
-#include "interopdecimal.h"
 #include "objmgr/interopobject.h"
 #include "shr/format.h"
 #include "sql/transactions.h"

@@ -76,7 +76,8 @@ void component_members::add_routines(COB_THIS* session, const OB_RUNTIME_CLASS& 
 void each_own_field(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
                     const std::function<void(std::uint16_t number, const ob_field_info& field)>& use) {
     const std::vector<ob_field_info> fields = objmgr::fields_of(session, its_class);
-    for (std::uint16_t i = its_class.record->ext->first_user_field; i < fields.size(); ++i) use(i, fields[i]);
+    for (std::uint32_t i = its_class.record->ext->first_user_field; i < fields.size(); ++i)
+        use(static_cast<std::uint16_t>(i), fields[i]);
 }
 
 void component_members::add_fields(COB_THIS* session, const OB_RUNTIME_CLASS& its_class) {

@@ -2,6 +2,8 @@
 // order.
 #pragma once
 
+#include <vector>
+
 #include "objmgr/arrays.h"
 #include "objmgr/group.h"
 
@@ -105,8 +107,6 @@ OV_EXPORT ob_field_info* ob_get_type_field_info(COB_THIS* session, ob_group* gro
                                                 std::uint32_t instance_mode);
 namespace objmgr {
 // The same, as a list; empty when the class is missing.
-std::vector<ob_field_info> fields_of(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                     bool only_numbered);
 std::vector<ob_field_info> fields_of(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
                                      bool only_numbered = true);
 }  // namespace objmgr

@@ -35,7 +35,8 @@ void* destroy(T* object, std::uint32_t flags) {
     return object;
 }
 
-// Counts references to an object that has no other interface, and destroys it with the last one.
+// Counts references to an object, and destroys it with the last one. Classes with other interfaces override
+// QueryInterface().
 template <typename Interface>
 class self_counting : public Interface {
   public:

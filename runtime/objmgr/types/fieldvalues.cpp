@@ -91,17 +91,13 @@ ob_field_info* ob_get_type_field_info(COB_THIS* session, ob_group* group, ob_cla
     return infos;
 }
 
-std::vector<ob_field_info> objmgr::fields_of(COB_THIS* session, ob_group* group, ob_class_id class_id,
+std::vector<ob_field_info> objmgr::fields_of(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
                                              bool only_numbered) {
     std::uint32_t count, status;
     const shr::heap_owner fields(
-        session->heap, ob_get_type_field_info(session, group, class_id, &count, &status, only_numbered));
+        session->heap,
+        ob_get_type_field_info(session, its_class.group, its_class.class_id, &count, &status, only_numbered));
     return {fields.get(), fields.get() + count};
-}
-
-std::vector<ob_field_info> objmgr::fields_of(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
-                                             bool only_numbered) {
-    return fields_of(session, its_class.group, its_class.class_id, only_numbered);
 }
 
 void ob_set_field_init_value(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint16_t entry,
