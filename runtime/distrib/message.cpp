@@ -35,7 +35,21 @@ ob_status read_header(std::string_view bytes, message_header& header) {
     return status::ok;
 }
 
+// Never destroyed, since threads may still hold messages while the process ends.
+shr_heap* message_heap() {
+    static shr_heap* const only = shr_heap_create(0);
+    return only;
+}
+
 }  // namespace
+
+void* allocate_for_message(std::size_t size) {
+    void* const block = shr_heap_alloc(message_heap(), size, 0);
+    if (!block) throw std::bad_alloc();
+    return block;
+}
+
+void free_of_message(void* block) { shr_heap_free(message_heap(), block); }
 
 void message_reader::fail() {
     failed_ = true;
@@ -96,7 +110,7 @@ shr_datetime message_reader::read_datetime() {
     return value;
 }
 
-message::message(std::string bytes)
+message::message(message_bytes bytes)
     : bytes_(std::move(bytes)), header_status_(read_header(bytes_, header_)) {}
 
 message::message(const message_header& header) : header_(header) {
@@ -206,7 +220,7 @@ std::string_view message::from(std::size_t place) const {
 
 message_pointer without_lent_parts(message_pointer message) {
     if (!message->has_lent_parts()) return message;
-    std::string all;
+    message_bytes all;
     all.reserve(message->size());
     while (all.size() < message->size()) all += message->from(all.size());
     return std::make_shared<const distrib::message>(std::move(all));

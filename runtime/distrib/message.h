@@ -42,6 +42,10 @@ struct message_header {
     std::uint32_t sequence = 0, time = 0;
 };
 
+// Throws std::bad_alloc.
+void* allocate_for_message(std::size_t size);
+void free_of_message(void* block);
+
 // Reads a message body, which comes from outside. When a part is missing, failed() becomes true and all that
 // follows reads as 0 or empty, so check once before using the values. The message must outlive the reader.
 class message_reader {
@@ -78,10 +82,26 @@ class message_reader {
     bool failed_ = false;
 };
 
+// Takes memory from a heap that keeps freed blocks, since one large message is often followed by others.
+template <typename Item>
+struct message_memory {
+    using value_type = Item;
+    message_memory() = default;
+    template <typename Other>
+    message_memory(const message_memory<Other>&) {}
+
+    Item* allocate(std::size_t count) {
+        return static_cast<Item*>(allocate_for_message(count * sizeof(Item)));
+    }
+    void deallocate(Item* block, std::size_t) { free_of_message(block); }
+    friend bool operator==(message_memory, message_memory) { return true; }
+};
+using message_bytes = std::basic_string<char, std::char_traits<char>, message_memory<char>>;
+
 class message {
   public:
     // For a message that has arrived; see header_status().
-    explicit message(std::string bytes);
+    explicit message(message_bytes bytes);
     // When the sequence number is 0, the request takes a new one.
     static message request(std::uint8_t service, std::uint32_t sequence = 0);
     static message reply(std::uint8_t service, std::uint32_t sequence, bool succeeded, bool more = false);
@@ -124,7 +144,7 @@ class message {
     explicit message(const message_header& header);
     void write_number(std::uint64_t value, std::size_t size);
 
-    std::string bytes_;
+    message_bytes bytes_;
     std::vector<lent_part> lent_;
     bool borrows_ = false;
     message_header header_;

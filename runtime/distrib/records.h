@@ -37,7 +37,7 @@ class record_reader {
 
     struct arrived {
         record head;
-        std::string message;
+        message_bytes message;
     };
     // Returns the next complete record with its message, if there is one.
     std::optional<arrived> next(std::uint32_t largest = largest_message);
@@ -54,7 +54,7 @@ class record_reader {
     std::size_t start_ = 0, end_ = 0;
 
     std::optional<record> head_;
-    std::string message_;  // filled up to filled_
+    message_bytes message_;  // filled up to filled_
     std::size_t filled_ = 0;
     bool is_broken_ = false;
 };

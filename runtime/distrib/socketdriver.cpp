@@ -139,7 +139,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         if (found == signs_of_life::finding::quiet) tell(say::question);
         if (found == signs_of_life::finding::lost) stream_->stop();
     }
-    void hand_on(std::string bytes);
+    void hand_on(message_bytes bytes);
     const limits& allowed() const { return is_trusted_ ? for_trusted : for_strangers; }
     void trace_failure(std::uint16_t message) const {
         trace_->message(trace_driver_errors, message, {GetLastError()});
@@ -269,7 +269,7 @@ void socket_end::write_rest() {
 
 // ---- reading
 
-void socket_end::hand_on(std::string bytes) {
+void socket_end::hand_on(message_bytes bytes) {
     const std::shared_ptr<link_owner> receiver = owner_.lock();
     {
         const std::scoped_lock guard(lock_);

@@ -43,7 +43,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     static test_session session(u"vade190.dll");
     static no_objects objects(session);
     const std::string bytes(reinterpret_cast<const char*>(data), size);
-    const message arrived(std::string(bytes.begin(), bytes.end()));
+    const message arrived(message_bytes(bytes.begin(), bytes.end()));
     message_reader body{{}};
     static_cast<void>(read_reply(arrived, reply_kind::result, body));
 

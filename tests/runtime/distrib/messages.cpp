@@ -85,7 +85,7 @@ void read_sample(message_reader& reader) {
 TEST(Messages, CutAtEveryByteTheyFail) {
     const message whole = sample();
     for (std::size_t size = 0; size <= whole.bytes().size(); size++) {
-        const message arrived(std::string(whole.bytes().substr(0, size)));
+        const message arrived(message_bytes(whole.bytes().substr(0, size)));
         EXPECT_EQ(arrived.header_status() == status::ok, size >= message_header_size) << size;
         message_reader reader = arrived.body();
         read_sample(reader);
@@ -95,9 +95,9 @@ TEST(Messages, CutAtEveryByteTheyFail) {
 }
 
 TEST(Messages, WrongBytesAreRefused) {
-    const std::string whole(sample().bytes());
+    const message_bytes whole(sample().bytes());
     const auto with = [&](std::size_t place, char byte) {
-        return std::string(whole).replace(place, 1, 1, byte);
+        return message_bytes(whole).replace(place, 1, 1, byte);
     };
     EXPECT_EQ(message("").header_status(), no_header);
     EXPECT_EQ(message(with(1, 0x11)).header_status(), wrong_header_length);
