@@ -1,9 +1,11 @@
 // The window procedure that gets the messages of all controls before their own procedures do.
 #include "app/app.h"
+#include "controls/controls.h"
 #include "controls/pageholder.h"
 #include "controls/taborder.h"
 #include "dragging.h"
 #include "draw/painter.h"
+#include "gui/accessible.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/keys.h"
@@ -97,6 +99,19 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_SYSCHAR: return press_letter(*record, static_cast<char16_t>(wparam));
         default: return false;
     }
+}
+
+// Adds the object's accessible name, description and role to the answer to WM_GETOBJECT.
+void describe(const FN_CTLDATA& record, WPARAM wparam, LPARAM part) {
+    gui::accessible* const what = part == OBJID_CLIENT ? gui::asked_by(wparam) : nullptr;
+    if (!what || !record.object) return;
+    const visible_fields fields(record);
+    const std::u16string name = fields.text(attribute::accessiblename),
+                         description = fields.text(attribute::accessibledescription);
+    if (!name.empty()) what->name = name;
+    if (!description.empty()) what->description = description;
+    if (const std::int32_t role = fields.number(attribute::accessiblerole); role > 0)
+        what->role = static_cast<gui::accessible_role>(role);
 }
 
 }  // namespace

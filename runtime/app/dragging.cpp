@@ -7,6 +7,7 @@
 #include "controls/controls.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gridlets/gridlets.h"
+#include "gui/controls/common.h"
 #include "gui/controls/listview/listview.h"
 #include "gui/controls/treeview/treeview.h"
 #include "gui/cursor.h"
@@ -58,8 +59,8 @@ bool takes_drop(const FN_CTLDATA& target, POINT on_screen) {
     if (!target.as_window || IsIconic(target.window)) return true;
     RECT inner{};
     GetClientRect(target.window, &inner);
-    ScreenToClient(target.window, &on_screen);
-    return draw::rectangle{0, 0, inner.right, inner.bottom}.contains(draw::point{on_screen.x, on_screen.y});
+    return draw::rectangle{0, 0, inner.right, inner.bottom}.contains(
+        gui::from_screen(target.window, {on_screen.x, on_screen.y}));
 }
 
 bool has_own_picture(const FN_CTLDATA& control) {
@@ -93,9 +94,7 @@ draw::rectangle outline_of(const FN_CTLDATA& control) {
     }
     chosen = chosen & draw::rectangle{0, 0, inner.right, inner.bottom};
     if (chosen.empty()) return {outer.left, outer.top, outer.right, outer.bottom};
-    POINT corner{};
-    ClientToScreen(window, &corner);
-    return chosen.moved(corner.x, corner.y);
+    return chosen.moved(gui::to_screen(window, {}));
 }
 
 void show_pointer(const FN_CTLDATA& dragged, bool can_drop) {

@@ -12,33 +12,12 @@ namespace {
 
 constexpr std::int32_t second = 1000;
 
-// Finds the session of a timer.
-class idle_table {
-  public:
-    void add(std::uintptr_t timer, COB_THIS* session) {
-        std::scoped_lock guard(lock_);
-        sessions_[timer] = session;
-    }
-    void remove(std::uintptr_t timer) {
-        std::scoped_lock guard(lock_);
-        sessions_.erase(timer);
-    }
-    COB_THIS* find(std::uintptr_t timer) {
-        std::scoped_lock guard(lock_);
-        auto found = sessions_.find(timer);
-        return found == sessions_.end() ? nullptr : found->second;
-    }
-
-  private:
-    std::mutex lock_;
-    std::unordered_map<std::uintptr_t, COB_THIS*> sessions_;
+// Finds the session of a timer. Never destroyed: threads of sessions may outlive the end of the program.
+struct idle_table {
+    std::mutex lock;
+    std::unordered_map<std::uintptr_t, COB_THIS*> sessions;
 };
-
-// Never destroyed: threads of sessions may outlive the end of the program.
-idle_table& the_table() {
-    static idle_table& only = *new idle_table;
-    return only;
-}
+idle_table& table = *new idle_table;
 
 }  // namespace
 
@@ -50,7 +29,8 @@ bool app::arm_idle_timer(COB_THIS* session, std::int32_t seconds) {
     if (data->idle_armed) return true;
     data->idle_timer = SetTimer(nullptr, 0, second, app::idle_timer_procedure);
     if (!data->idle_timer) return false;
-    the_table().add(data->idle_timer, session);
+    std::scoped_lock guard(table.lock);
+    table.sessions[data->idle_timer] = session;
     data->idle_armed = 1;
     return true;
 }
@@ -58,13 +38,17 @@ bool app::arm_idle_timer(COB_THIS* session, std::int32_t seconds) {
 bool app::disarm_idle_timer(COB_THIS* session) {
     FN_RTDATA* data = session->rtdata;
     if (!data || !std::exchange(data->idle_armed, 0)) return false;
-    the_table().remove(data->idle_timer);
+    std::scoped_lock guard(table.lock);
+    table.sessions.erase(data->idle_timer);
     return KillTimer(nullptr, data->idle_timer);
 }
 
 void app::idle_timer_procedure(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t ticks) {
-    COB_THIS* session = the_table().find(timer);
-    if (!session) return;
+    std::unique_lock guard(table.lock);
+    const auto found = table.sessions.find(timer);
+    if (found == table.sessions.end()) return;
+    COB_THIS* const session = found->second;
+    guard.unlock();
     FN_RTDATA* data = session->rtdata;
     if (static_cast<std::int32_t>(ticks - data->last_activity) / second < data->idle_seconds) return;
     // The count begins again before the event, since its script may call Yield() or Idle().

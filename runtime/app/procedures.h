@@ -13,9 +13,6 @@ void store_visible(FN_CTLDATA& record, bool visible);
 LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
                LPARAM lparam);
 
-// Adds the object's accessible name, description and role to the answer to WM_GETOBJECT.
-void describe(const FN_CTLDATA& record, WPARAM wparam, LPARAM part);
-
 // Presses the button that Enter or Escape stands for in the window: keyboard.cpp.
 bool press_window_button(FN_CTLDATA& window, WPARAM key);
 // Gives the focus to the control whose accelerator or underlined letter this is. Also presses a button whose

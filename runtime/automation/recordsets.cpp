@@ -6,8 +6,6 @@
 #include "com/com.h"
 #include "com/recordset.h"
 #include "extension/resultsets.h"
-#include "interopdates.h"
-#include "interopdecimal.h"
 #include "objmgr/interopobject.h"
 #include "shr/textview.h"
 #include "values/moments.h"
@@ -109,7 +107,8 @@ constexpr OVIID IID_component_result{
     0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x09}};
 
 class component_result
-    : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet, IID_component_result>> {
+    : public interop::object<
+          interop::answers<extension::itemised_result, OVIID_IOV_ResultSet, IID_component_result>> {
   public:
     explicit component_result(reference<IDispatch> records) : records_(std::move(records)) {}
 
@@ -120,63 +119,6 @@ class component_result
     OVRESULT GetColumnCount(std::uint32_t* count) override {
         return interop::give(count, static_cast<std::uint32_t>(std::max(whole(ask(fields(), u"Count")), 0)));
     }
-    OVRESULT GetColumnMetaData(std::uint32_t column, OVIString** name, OVIString** other, std::uint16_t* type,
-                               std::uint32_t* width, std::uint32_t* more) override {
-        const auto described = field(column);
-        if (!described) return OVRESULT_INVALID_ARGUMENT;
-        if (other) *other = nullptr;
-        if (type) *type = script_type(whole(ask(described, u"Type")));
-        if (width) *width = static_cast<std::uint16_t>(whole(ask(described, u"DefinedSize")));
-        if (more) *more = 0;
-        const auto called = ask(described, u"Name");
-        return name ? CreateOVIString(text_in(called).c_str(), name) : 0;
-    }
-
-    OVRESULT GetString(std::uint32_t row, std::uint32_t column, OVIString** item) override {
-        return read(row, column, type_string, item,
-                    [&](const variant& found) { return CreateOVIString(text_in(found).c_str(), item); });
-    }
-    OVRESULT GetDateTime(std::uint32_t row, std::uint32_t column, OVIDateTime** item) override {
-        return read(row, column, type_datetime, item, [&](const variant& found) {
-            return hand_out(CreateOVIDateTimeRuntime, found, OVIID_OVIDateTime, item);
-        });
-    }
-    OVRESULT GetDate(std::uint32_t row, std::uint32_t column, OVIDate** item) override {
-        return read(row, column, type_date, item, [&](const variant& found) {
-            return hand_out(CreateOVIDateRuntime, found, OVIID_OVIDate, item);
-        });
-    }
-    OVRESULT GetTime(std::uint32_t row, std::uint32_t column, OVITime** item) override {
-        return read(row, column, type_time, item, [&](const variant& found) {
-            return hand_out(CreateOVITimeRuntime, found, OVIID_OVITime, item);
-        });
-    }
-    OVRESULT GetDecimal(std::uint32_t row, std::uint32_t column, OVIDecimal** item) override {
-        const auto read_from = field(column);
-        const bool is_whole = read_from && whole(ask(read_from, u"Type")) == adBigInt;
-        return read(row, column, is_whole ? type_longlong : type_decimal, item, [&](const variant& found) {
-            variant changed;
-            if (FAILED(VariantChangeType(&changed, &found, 0, VT_DECIMAL))) return OVRESULT_FAIL;
-            const auto decimal = com::to_decimal(changed.decVal);
-            return decimal ? interop::hand_out(CreateOVIDecimalRuntime, *decimal, OVIID_OVIDecimal, item)
-                           : OVRESULT_FAIL;
-        });
-    }
-    OVRESULT GetNumber(std::uint32_t row, std::uint32_t column, double* item,
-                       std::uint32_t* is_null) override {
-        if (!item || !is_null) return OVRESULT_INVALID_ARGUMENT;
-        *is_null = 0;
-        const auto read_from = field(column);
-        const std::uint16_t type = read_from ? script_type(whole(ask(read_from, u"Type"))) : +type_void;
-        const bool is_number = type == type_boolean || (type != type_decimal && ot_type_attr(type) == 1);
-        if (!is_number || !go_to(row)) return OVRESULT_INVALID_ARGUMENT;
-        const auto found = ask(read_from, u"Value");
-        if (!found) return OVRESULT_FAIL;
-        *is_null = is_nothing(*found);
-        *item = *is_null ? 0 : number(found, VT_R8, &VARIANT::dblVal);
-        return 0;
-    }
-
     OVRESULT CopyFrom(IOV_ResultSet* source) override {
         auto made = source ? records_of(*source) : nullptr;
         if (!made) return OVRESULT_FAIL;
@@ -194,10 +136,26 @@ class component_result
         if (!given || FAILED(VariantChangeType(&changed, &*given, 0, VT_BSTR))) return {};
         return std::u16string(com::view(changed.bstrVal));
     }
-    template <typename Create, typename Object>
-    static OVRESULT hand_out(Create create, const variant& found, const OVIID& id, Object** item) {
-        const auto moment = com::datetime_of(number(std::optional(found), VT_DATE, &VARIANT::date));
-        return moment ? interop::hand_out(create, *moment, id, item) : OVRESULT_FAIL;
+    // Returns false when the value can't be converted.
+    static bool read(const variant& value, std::uint16_t type, extension::result_item& item) {
+        switch (type) {
+            case type_string: item.text = text_in(value); return true;
+            case type_decimal: {
+                variant changed;
+                if (FAILED(VariantChangeType(&changed, &value, 0, VT_DECIMAL))) return false;
+                const auto decimal = com::to_decimal(changed.decVal);
+                if (decimal) item.decimal = *decimal;
+                return decimal.has_value();
+            }
+            case type_double:
+                item.number = number(std::optional(value), VT_R8, &VARIANT::dblVal);
+                return true;
+            default: {
+                const auto moment = com::datetime_of(number(std::optional(value), VT_DATE, &VARIANT::date));
+                if (moment) item.moment = *moment;
+                return moment.has_value();
+            }
+        }
     }
 
     reference<IDispatch> fields() { return object_in(ask(records_, u"Fields")); }
@@ -211,15 +169,26 @@ class component_result
         return GetRowCount(&count) >= 0 && row && row <= count &&
                ask(records_, u"Move", {from_first, static_cast<std::int32_t>(row - 1)});
     }
-    template <typename Object, typename Make>
-    OVRESULT read(std::uint32_t row, std::uint32_t column, std::uint16_t type, Object** item,
-                  const Make& make) {
+
+    OVRESULT describe(std::uint32_t column, extension::result_column& told) override {
+        const auto described = field(column);
+        if (!described) return OVRESULT_INVALID_ARGUMENT;
+        told = {text_in(ask(described, u"Name")),
+                {},
+                script_type(whole(ask(described, u"Type"))),
+                static_cast<std::uint16_t>(whole(ask(described, u"DefinedSize")))};
+        return 0;
+    }
+    OVRESULT find(std::uint32_t row, std::uint32_t column, std::uint16_t type,
+                  extension::result_item& item) override {
         const auto read_from = field(column);
-        if (!item || !read_from || script_type(whole(ask(read_from, u"Type"))) != type || !go_to(row))
-            return OVRESULT_INVALID_ARGUMENT;
-        *item = nullptr;
+        const std::uint16_t own = read_from ? script_type(whole(ask(read_from, u"Type"))) : +type_void;
+        const bool is_exact = type == type_decimal && own == type_longlong;
+        if ((!is_exact && !extension::is_read_as(type, own)) || !go_to(row)) return OVRESULT_INVALID_ARGUMENT;
         const auto found = ask(read_from, u"Value");
-        return !found ? OVRESULT_FAIL : is_nothing(*found) ? 0 : make(*found);
+        if (!found) return OVRESULT_FAIL;
+        item.is_null = is_nothing(*found);
+        return item.is_null || read(*found, type, item) ? 0 : OVRESULT_FAIL;
     }
 
     reference<IDispatch> records_;

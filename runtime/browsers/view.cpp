@@ -5,6 +5,7 @@
 #include "gui/accessible.h"
 #include "gui/clipboard.h"
 #include "gui/control.h"
+#include "gui/controls/common.h"
 #include "gui/dialogs.h"
 #include "gui/keys.h"
 #include "openpage.h"
@@ -15,15 +16,6 @@ namespace {
 
 constexpr std::uint32_t double_clicks = 0x0008;  // class style
 constexpr char16_t view_class[] = u"webbrowser", popup_class[] = u"webpopup";
-
-draw::point low_and_high(LPARAM both) {
-    return {static_cast<std::int16_t>(both), static_cast<std::int16_t>(both >> 16)};
-}
-draw::point on_screen(HWND window, draw::point place) {
-    POINT point{place.x, place.y};
-    ClientToScreen(window, &point);
-    return {point.x, point.y};
-}
 
 std::uint8_t modifiers_now() {
     return static_cast<std::uint8_t>((GetKeyState(VK_SHIFT) < 0 ? MK_SHIFT : 0) |
@@ -48,14 +40,14 @@ constexpr button_message buttons[]{
 std::optional<gui::input> pointer_input(HWND window, std::uint32_t number, WPARAM first, LPARAM second) {
     gui::input what{};
     what.modifiers = modifiers_now();
-    what.on_screen = on_screen(window, low_and_high(second));
+    what.on_screen = gui::to_screen(window, gui::place_in(second));
     switch (number) {
         case WM_MOUSEMOVE: what.kind = gui::input_kind::pointer_moved; return what;
         case WM_MOUSELEAVE: what.kind = gui::input_kind::pointer_left; return what;
         case WM_MOUSEWHEEL:
         case WM_MOUSEHWHEEL:
             what.kind = gui::input_kind::wheel;
-            what.on_screen = low_and_high(second);
+            what.on_screen = gui::place_in(second);
             what.wheel = static_cast<std::int16_t>(first >> 16);
             what.wheel_across = number == WM_MOUSEHWHEEL;
             return what;
@@ -202,7 +194,7 @@ class view_control final : public gui::control, private page_view {
 
     // Tells the page its place on the screen, so that its lists open where there is room.
     void take_place() {
-        const draw::rectangle place = draw::rectangle::at(on_screen(window(), {}), area().area());
+        const draw::rectangle place = draw::rectangle::at(gui::to_screen(window(), {}), area().area());
         if (!page_ || page_->has_ended() || place.empty() || place == place_) return;
         page_->page().place(place_ = place);
     }

@@ -170,8 +170,7 @@ reference<IDispatch> application::create(const std::u16string& class_name) {
         tell_failure(known_failure::no_object);
         return nullptr;
     }
-    const kept_current_session kept;
-    rt_set_current_this(its);
+    const kept_current_session kept(its);
     objmgr::nesting_scope nesting(its);
     OB_OBJECT* object = nullptr;
     const bool is_made = rt_create_obinst(its, class_name.c_str(), &object) && object;

@@ -34,15 +34,6 @@ using com::reference, com::variant;
 
 constexpr std::uint16_t assigns = DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF;
 
-// Makes the session the thread's current one for a scope.
-class session_use {
-  public:
-    explicit session_use(COB_THIS* session) { rt_set_current_this(session); }
-
-  private:
-    kept_current_session kept_;
-};
-
 // An interface by which these functions recognise their own objects.
 class own_object : public IUnknown {
   public:
@@ -181,6 +172,10 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
     // Chooses, among functions with one name, the one that fits the arguments best.
     const reflection::public_function* choose(const com::member& told, const DISPPARAMS& given);
     const reflection::public_function* choose(const com::member& told, std::span<const value_record> given);
+    // Tells the caller why the call has failed.
+    HRESULT refuse(const request& asked, known_failure why, std::u16string_view details = {}) const {
+        return fail(asked.exception, type_->description->name.c_str(), why, details);
+    }
     // Passes an error that was raised in a call to its caller.
     HRESULT finish(HRESULT done, const request& asked);
 
@@ -202,7 +197,7 @@ struct known_callables {
 
 callable::~callable() {
     if (!session_) return;
-    const session_use using_it(session_);
+    const kept_current_session using_it(session_);
     auto& known = session_->attached->get<known_callables>().all;
     if (const auto found = known.find(known_as_); found != known.end() && found->second == this)
         known.erase(found);
@@ -244,7 +239,7 @@ std::uint64_t callable::version_of(DISPID id) {
 
 std::int32_t callable::fire(const char16_t* event) {
     if (!object_) return 0;
-    const session_use using_it(session_);
+    const kept_current_session using_it(session_);
     const OB_RUNTIME_CLASS& its_class = *object_->runtime_class;
     const ob_class_hndl handle = class_handle(its_class.group->id, its_class.class_id);
     const std::uint16_t slot = ob_get_event_id_from_token(session_, handle, FN_SysEvtSrch(event));
@@ -262,7 +257,7 @@ HRESULT callable::give(const value_record& value, VARTYPE type, std::u16string_v
     automation::component_objects objects;
     variant told;
     if (is_failure(comserver::give(answers(objects, asked), value, type, declared, told)))
-        return fail(asked.exception, type_->description->name.c_str(), known_failure::unfit_value);
+        return refuse(asked, known_failure::unfit_value);
     *asked.result = told.release();
     return S_OK;
 }
@@ -272,7 +267,7 @@ HRESULT callable::run(const char16_t* function, value_record* arguments, std::ui
     const ob_status done =
         object_->runtime_class->invoke(session_, object_, {no_index, function}, count, arguments, &result);
     if (done >= 0 || session_->pending_exception) return S_OK;
-    return fail(asked.exception, type_->description->name.c_str(), known_failure::failed_script);
+    return refuse(asked, known_failure::failed_script);
 }
 
 HRESULT callable::read(const reflection::public_variable& variable, const com::member& told,
@@ -311,7 +306,7 @@ HRESULT callable::write(const reflection::public_variable& variable, const reque
         if (given.cArgs != 1) return DISP_E_BADPARAMCOUNT;
         automation::own_value value(session_);
         if (is_failure(convert.to_value(given.rgvarg[0], value)))
-            return fail(asked.exception, type_->description->name.c_str(), known_failure::unfit_value);
+            return refuse(asked, known_failure::unfit_value);
         value_record passed = value.record(), result{};
         if (!holds_object(passed)) value.forget();
         const HRESULT done = run(variable.writer.c_str(), &passed, 1, result, asked);
@@ -368,7 +363,7 @@ DISPID callable::function_meant(COB_THIS* caller, DISPID id, std::span<const val
     if (!object_ || !ob_is_owner_thread(session_)) return id;
     const com::member* const told = type().description->choose(id, DISPATCH_METHOD, arguments.size());
     if (!told || told->id == id || !type_->function(told->id)) return id;
-    const session_use using_it(session_);
+    const kept_current_session using_it(session_);
     automation::component_objects objects;
     const automation::conversion from(caller, objects), to(session_, objects);
     std::deque<automation::own_value> values;
@@ -397,23 +392,21 @@ HRESULT callable::call(const reflection::public_function& function, const reques
     automation::component_objects objects;
     const automation::conversion convert = answers(objects, asked);
     function_call calling(convert, function);
-    const char16_t* const source = type_->description->name.c_str();
     const ob_called_routine& routine = function.routine;
     if (const std::u16string why =
             objmgr::why_not_answered(session_, by_component(), routine.group, routine.prototype());
         !why.empty())
-        return fail(asked.exception, source, known_failure::unfit_value, why);
+        return refuse(asked, known_failure::unfit_value, why);
     if (const outcome taken = calling.take(asked.given, asked.wrong_argument); is_failure(taken))
-        return fail(asked.exception, source,
-                    taken == outcome::wrong_argument_count ? known_failure::no_such_function
-                                                           : known_failure::unfit_value);
+        return refuse(asked, taken == outcome::wrong_argument_count ? known_failure::no_such_function
+                                                                    : known_failure::unfit_value);
     value_record result{};
     if (calling.run(object_, result) < 0 && !session_->pending_exception)
-        return fail(asked.exception, source, known_failure::failed_script);
+        return refuse(asked, known_failure::failed_script);
     if (session_->pending_exception) return S_OK;
     HRESULT done = told.type == VT_VOID ? S_OK : give(result, told.type, told.declared, asked);
     if (is_failure(calling.write_back(asked.given, told)) && SUCCEEDED(done))
-        done = fail(asked.exception, source, known_failure::unfit_value);
+        done = refuse(asked, known_failure::unfit_value);
     rtDataFree(session_, &result);
     return done;
 }
@@ -432,7 +425,7 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     const reference<IDispatch> kept(this);
     if (!object_) return RPC_E_DISCONNECTED;
     if (!ob_is_owner_thread(session_)) return RPC_E_WRONG_THREAD;
-    const session_use using_it(session_);
+    const kept_current_session using_it(session_);
     (void)take_pending_error(session_);  // an error of a posted function is not for this caller
     const bool writes = flags & assigns;
     const std::uint32_t count = given->cArgs - (writes && given->cArgs ? 1 : 0);

@@ -93,8 +93,7 @@ com::member described(COB_THIS* session, const reflection::public_function& func
         told.parameters.push_back({name ? name : u"", type.type, flags, type.signature, type.declared});
     }
     if (prototype.return_type != type_void) {
-        const bool is_array = prototype.flags & ob_prototype::returns_array;
-        const bus_type type = bus_type_of(session, {group, prototype.return_type, is_array});
+        const bus_type type = bus_type_of(session, objmgr::declared_place::of_result(group, prototype));
         told.type = type.type;
         told.signature = type.signature;
         told.declared = type.declared;

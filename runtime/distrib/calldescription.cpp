@@ -1,5 +1,4 @@
-#include "calldescription.h"
-
+// The caller's half of a call: writes the request, and reads the reply.
 #include "calltrace.h"
 #include "distrib/marshalerhalf.h"
 #include "objectsinmessages.h"
@@ -13,7 +12,6 @@
 #include "objmgr/remoteobject.h"
 #include "objmgr/variables.h"
 #include "peersession.h"
-#include "replies.h"
 #include "shr/format.h"
 #include "valueforms.h"
 #include "values/assign.h"
@@ -61,7 +59,6 @@ class call_description : public describing_half {
     [[nodiscard]] failure read(const message& reply);
     [[nodiscard]] failure read_result(message_reader& body);
     bool fits(const ot_refpak& packet, value_record& value);
-    bool fits_result();
     const char16_t* class_name(const ob_group* group, std::uint16_t type) {
         return is_class_type(type) ? ot_get_class_name(session_, const_cast<ob_group*>(group), type)
                                    : nullptr;
@@ -142,8 +139,7 @@ failure call_description::write_call(message& to) {
         to.write_text(traced.member = objmgr::name_of(routine.group, prototype));
         traced.type = routine.group->types->prototype_pool->text(prototype.signature);
         to.write_text(session_->attached->get<proxied_classes>().told(traced.type));
-        result_place_ = {routine.group, prototype.return_type,
-                         (prototype.flags & ob_prototype::returns_array) != 0};
+        result_place_ = declared_place::of_result(routine.group, prototype);
     } else {
         to.write_text(name_);
         to.write_text(u"");
@@ -236,9 +232,7 @@ bool call_description::fits(const ot_refpak& packet, value_record& value) {
         return true;
     }
     declared_place place{find_group(session_, packet.class_group), packet.type, variable.is_array()};
-    if (const auto* const array = variable.is_array() ? variable.pointer<ob_array>() : nullptr;
-        array && !array->is_unbounded())
-        place.bounds = {array->bounds(), array->dimensions};
+    place.take_bounds(variable);
     if (!fit_into_place(session_, place, value)) return false;
     if (is_class_type(value.type) && !value.is_array()) value.type = packet.type;
     return true;
@@ -257,7 +251,8 @@ failure call_description::read_result(message_reader& body) {
         if (!error && !fits(*references_[i], finals[i])) error = fail(failures::wrong_format, {0u});
     }
     if (!error) error = compare_shapes(session_, read_shapes(body), reader.items());
-    if (!error && result_place_.type != type_void && !fits_result())
+    if (!error) result_place_.take_bounds(result_);
+    if (!error && result_place_.type != type_void && !fit_into_place(session_, result_place_, result_))
         error = fail(failures::wrong_format, {0u});
     for (std::size_t i = 0; i < finals.size(); ++i) {
         if (!error) write_back(session_, references_[i], finals[i]);
@@ -268,16 +263,8 @@ failure call_description::read_result(message_reader& body) {
     return error;
 }
 
-bool call_description::fits_result() {
-    // The declaration has no bounds, so those of the received array hold.
-    if (const auto* const array = result_.is_array() ? result_.pointer<ob_array>() : nullptr;
-        array && !array->is_unbounded())
-        result_place_.bounds = {array->bounds(), array->dimensions};
-    return fit_into_place(session_, result_place_, result_);
-}
-
 }  // namespace
 
-OB_IMARSHALING* make_call_description(peer_session& target) { return slots::make<call_description>(target); }
+OB_IMARSHALING* peer_session::make_marshaler() { return slots::make<call_description>(*this); }
 
 }  // namespace distrib

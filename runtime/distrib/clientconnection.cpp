@@ -12,7 +12,6 @@
 #include "objmgr/prototypes.h"
 #include "objmgr/remoteobject.h"
 #include "objmgr/variables.h"
-#include "replies.h"
 #include "sessionwork.h"
 #include "systemtypes/enumerations.h"
 #include "systemtypes/remote.h"
@@ -174,11 +173,9 @@ void client_connection::connect() {
 }
 
 void client_connection::disconnect() {
-    if (std::exchange(is_local_, false)) {
-        last_error = {};
-        return;
-    }
-    if (std::exchange(components_, nullptr)) {
+    if (is_local_ || components_) {
+        is_local_ = false;
+        components_.reset();
         last_error = {};
         return;
     }

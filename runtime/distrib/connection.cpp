@@ -30,6 +30,7 @@ failure connection::connect(const connect_properties& properties) {
     const std::u16string_view driver = properties.text(property::driver);
     const link_request request{std::u16string(properties.text(property::location)),
                                std::u16string(properties.text(property::application)), properties, trace_};
+    properties.write_to(*trace_);
     outcome<link> found = connect_by(driver, request);
     const failure error = found.opened ? start(std::move(found.opened)) : std::move(found.error);
     trace_->message(trace_messages, error::link_connected,

@@ -1,6 +1,7 @@
-// The functions of the classes `connection` and `connectionlistener`. While a program is built they do
-// nothing.
+// The functions of the classes `connection` and `connectionlistener`, which do nothing while a program is
+// built, and those of `remoteproxy`.
 #include "clientconnection.h"
+#include "engine/engine.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "serverlistener.h"
@@ -255,3 +256,12 @@ OV_EXPORT std::uint32_t DOVTimeoutSet(COB_THIS* session, std::uint32_t count) {
         server->idle_limit = milliseconds;
     return 1;
 }
+
+// ---- remoteproxy, which old proxy classes use
+
+OV_EXPORT std::uint32_t OVOBJI_oldProxyError(COB_THIS* session, std::uint32_t) {
+    constexpr std::uint32_t old_proxy = 20589;
+    rt_error(session, old_proxy);
+    return 0;
+}
+OV_EXPORT std::uint32_t OVOBJI_oldProxyIgnore(COB_THIS*, std::uint32_t) { return 1; }

@@ -30,6 +30,12 @@ bool take_value(std::u16string_view& text, std::u16string& value) {
     return !value.empty();
 }
 
+// Whether the property is the password, or a text of options that may set it.
+bool holds_password(const named_text& one) {
+    return same_name(one.name, property::password) ||
+           shr::folded(one.value).find(shr::folded(property::password)) != std::u16string::npos;
+}
+
 }  // namespace
 
 std::int32_t leading_number(std::u16string_view text) {
@@ -101,9 +107,8 @@ void connect_properties::set_options(std::u16string_view name, std::optional<std
 
 void connect_properties::write_to(connection_trace& trace) const {
     for (const named_text& one : all_)
-        trace.message(
-            trace_properties, error::property_told,
-            {one.name, same_name(one.name, property::password) ? std::u16string_view() : one.value});
+        trace.message(trace_properties, error::property_told,
+                      {one.name, holds_password(one) ? std::u16string_view() : one.value});
 }
 
 }  // namespace distrib

@@ -78,8 +78,6 @@ using link_taker = std::function<void(std::unique_ptr<link> arrived)>;
 using open_link = outcome<link> (*)(const link_request& request);
 using open_door = outcome<door> (*)(const link_request& request, link_taker taker);
 
-// Replaces a driver of the same name. The driver can't connect without `links`, nor listen without `doors`.
-void register_driver(std::u16string_view name, open_link links, open_door doors);
 // Fail for drivers that don't exist.
 [[nodiscard]] outcome<link> connect_by(std::u16string_view driver, const link_request& request);
 [[nodiscard]] outcome<door> listen_by(std::u16string_view driver, const link_request& request,

@@ -1,10 +1,9 @@
 #include "driver.h"
 
-#include <algorithm>
 #include <mutex>
-#include <vector>
 
 #include "engine/errornumbers.h"
+#include "objmgr/names.h"
 #include "sessionmessage.h"
 #include "shr/dynlib.h"
 #include "win/sync.h"
@@ -14,60 +13,34 @@ namespace distrib {
 namespace {
 
 struct driver {
-    std::u16string name;
     open_link links = nullptr;
     open_door doors = nullptr;
 };
 
-// Never destroyed, nor are the libraries unloaded: links may be open until the process ends.
-struct driver_table {
-    std::mutex lock;
-    std::vector<driver> all{{u"Local", connect_locally, nullptr},
-                            {u"Winsock", connect_to_port, listen_at_port},
-                            {u"NamedPipes", connect_to_pipe, listen_at_pipe},
-                            {u"Loopback", connect_in_process, listen_in_process},
-                            {u"Inproc", connect_in_process, listen_in_process}};
-
-    driver* find(std::u16string_view name) {
-        const auto found =
-            std::ranges::find_if(all, [&](const driver& one) { return same_name(one.name, name); });
-        return found == all.end() ? nullptr : &*found;
-    }
-    void set(driver made) {
-        if (driver* const former = find(made.name))
-            *former = std::move(made);
-        else
-            all.push_back(std::move(made));
-    }
-};
-
-driver_table& table() {
-    static driver_table& only = *new driver_table;
-    return only;
-}
-
-driver load_driver(std::u16string_view name, std::u16string_view file) {
-    driver made{std::u16string(name)};
+driver load_driver(const std::u16string& name, std::u16string_view file) {
     const HMODULE library = shr_load_library(std::u16string(file).c_str());
-    if (!library) return made;
-    const auto find = [&](std::u16string_view start) {
-        return shr_get_proc_address(library, (std::u16string(start) + made.name).c_str());
+    const auto find = [&](const std::u16string& start) {
+        return library ? shr_get_proc_address(library, (start + name).c_str()) : nullptr;
     };
-    made.links = reinterpret_cast<open_link>(find(u"GetConnection_"));
-    made.doors = reinterpret_cast<open_door>(find(u"GetListener_"));
-    return made;
+    return {reinterpret_cast<open_link>(find(u"GetConnection_")),
+            reinterpret_cast<open_door>(find(u"GetListener_"))};
 }
 
-// Returns a driver without functions when there is none of that name.
+// Returns a driver without functions when there is none of that name. The table is never destroyed, nor are
+// the libraries unloaded: links may be open until the process ends.
 driver find_driver(std::u16string_view name) {
-    driver_table& drivers = table();
-    const std::scoped_lock guard(drivers.lock);
-    if (const driver* const known = drivers.find(name)) return *known;
+    static std::mutex lock;
+    static auto& known = *new objmgr::name_map<driver>{{u"Local", {connect_locally}},
+                                                       {u"Winsock", {connect_to_port, listen_at_port}},
+                                                       {u"NamedPipes", {connect_to_pipe, listen_at_pipe}},
+                                                       {u"Loopback", {connect_in_process, listen_in_process}},
+                                                       {u"Inproc", {connect_in_process, listen_in_process}}};
     const std::size_t at = name.find(u'@');
+    const std::u16string own_name(name.substr(0, at));
+    const std::scoped_lock guard(lock);
+    if (const auto found = known.find(own_name); found != known.end()) return found->second;
     if (at == name.npos) return {};
-    const std::u16string_view own_name = name.substr(0, at);
-    if (!drivers.find(own_name)) drivers.set(load_driver(own_name, name.substr(at + 1)));
-    return *drivers.find(own_name);
+    return known[own_name] = load_driver(own_name, name.substr(at + 1));
 }
 
 // Hides what follows the header of a request for a session, since it holds a password.
@@ -89,11 +62,6 @@ void trace_block(connection_trace& trace, const message& block, std::uint32_t co
 }
 
 }  // namespace
-
-void register_driver(std::u16string_view name, open_link links, open_door doors) {
-    const std::scoped_lock guard(table().lock);
-    table().set({std::u16string(name), links, doors});
-}
 
 outcome<link> connect_by(std::u16string_view name, const link_request& request) {
     const driver found = find_driver(name);

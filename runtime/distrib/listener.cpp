@@ -48,6 +48,7 @@ failure listener::start(const connect_properties& properties, std::uint32_t idle
     set_open(true);
     const link_request request{std::u16string(properties.text(property::location)),
                                std::u16string(properties.text(property::application)), properties, trace_};
+    properties.write_to(*trace_);
     // Weak, since the driver may still accept a link while the listener is destroyed.
     outcome<door> found =
         listen_by(driver, request, [self = weak_from_this()](std::unique_ptr<link> arrived) {

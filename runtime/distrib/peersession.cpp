@@ -1,8 +1,6 @@
 #include "peersession.h"
 
-#include "calldescription.h"
 #include "engine/engine.h"
-#include "replies.h"
 
 namespace distrib {
 
@@ -40,15 +38,13 @@ void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception) {
 
 peer_session::peer_session(COB_THIS* session, std::shared_ptr<conversation> talk,
                            std::weak_ptr<failure_handler> handler)
-    : distant_session(session), talk_(std::move(talk)), handler_(std::move(handler)) {
+    : distant_session(session, std::move(handler)), talk_(std::move(talk)) {
     talk_->set_peer(this);
 }
 
 peer_session::~peer_session() {
     if (talk_->peer() == this) talk_->set_peer(nullptr);
 }
-
-OB_IMARSHALING* peer_session::make_marshaler() { return make_call_description(*this); }
 
 // ---- requests
 
@@ -89,12 +85,6 @@ message_pointer peer_session::ask(message_pointer request, failure& error) {
     }
     if (was_sent) end_wait();
     return answer;
-}
-
-ob_status peer_session::handle(const failure& why, value_record* substitute) {
-    if (const std::shared_ptr<failure_handler> told = handler_.lock()) return told->handle(why, substitute);
-    raise(session_, why);
-    return status::fail;
 }
 
 // ---- the end

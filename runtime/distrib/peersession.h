@@ -4,7 +4,6 @@
 
 #include "conversation.h"
 #include "distrib/distantsession.h"
-#include "distrib/servers.h"
 #include "engine/pendingexception.h"
 #include "objmgr/crossing.h"
 #include "sql/transactions.h"
@@ -39,7 +38,6 @@ class OV_INTERFACE peer_session : public distant_session {
     void abandon(const failure& why);
     // Tells the handler that a posted call was refused. An object that no longer exists is no failure.
     void hear_refusal(const message& reply);
-    ob_status handle(const failure& why, value_record* substitute);
     bool may_send_again() const {
         const std::shared_ptr<failure_handler> asked = handler_.lock();
         return asked && asked->may_send_again();
@@ -59,7 +57,6 @@ class OV_INTERFACE peer_session : public distant_session {
     void close_talk();
 
     const std::shared_ptr<conversation> talk_;
-    std::weak_ptr<failure_handler> handler_;
     std::uint32_t id_ = 0;
     std::uint32_t waits_ = 0;
     bool is_open_ = true, leaves_later_ = false;

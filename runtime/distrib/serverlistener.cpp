@@ -92,13 +92,10 @@ void server_listener::stop() {
     ob_clear_instance_ref(session_, &held_);
 }
 
-bool server_listener::is_any_listening(COB_THIS* session) { return place().find(session); }
+bool has_listeners(COB_THIS* session) { return place().find(session); }
 
-void server_listener::stop_all(COB_THIS* session) {
+void stop_listeners(COB_THIS* session) {
     while (server_listener* const each = place().find(session)) each->stop();
 }
 
 }  // namespace distrib
-
-bool distrib::has_listeners(COB_THIS* session) { return distrib::server_listener::is_any_listening(session); }
-void distrib::stop_listeners(COB_THIS* session) { distrib::server_listener::stop_all(session); }

@@ -19,9 +19,6 @@ class server_listener final : public connection_settings {
 
     std::uint32_t idle_limit = 0;  // milliseconds; 0 for none
 
-    static bool is_any_listening(COB_THIS* session);
-    static void stop_all(COB_THIS* session);
-
   private:
     failure open();
     void end();

@@ -39,5 +39,9 @@ struct session_header {
 session_header read_session_header(message_reader& reader);
 // Reads the rest of an error reply. Returns failures::message_cut when that is malformed.
 failure read_error(message_reader& reader);
+// Reads the header of a reply, and leaves `body` positioned behind it. Returns the failure in an error reply.
+failure read_reply(const message& reply, reply_kind wanted, message_reader& body);
+// Reads a reply that has no result.
+failure read_plain_reply(const message& reply);
 
 }  // namespace distrib

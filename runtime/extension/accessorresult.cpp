@@ -3,8 +3,7 @@
 #include <cstring>
 
 #include "accessors.h"
-#include "interopdates.h"
-#include "interopdecimal.h"
+#include "extension/resultsets.h"
 #include "objmgr/interopobject.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
@@ -66,13 +65,27 @@ bool read_number(const item& given, OVType type, double& number) {
     }
 }
 
-bool is_number(OVType type) {
-    constexpr OVType numbers[] = {ov_int,  ov_long,  ov_real, ov_double,  ov_boolean,
-                                  ov_uint, ov_ulong, ov_byte, ov_longlong};
-    return std::ranges::find(numbers, type) != std::end(numbers);
+bool read_moment(const OVDateItem& date, const OVTimeItem& time, shr_datetime& moment) {
+    return shr_datetime_set(&moment, date.year, date.month, date.day, time.hour, time.minute, time.second,
+                            time.microseconds);
 }
 
-class accessor_result final : public IOV_ResultSet {
+// Returns false when the bytes have no such value.
+bool read(const item& given, OVType type, result_item& found) {
+    switch (type) {
+        case ov_string: found.text = given.text(); return true;
+        case ov_decimal: return shr_dec_from_string(&found.decimal, given.text().c_str());
+        case ov_date: return read_moment(given.as<OVDateItem>(), {}, found.moment);
+        case ov_time: return read_moment({1900, 1, 0, 0}, given.as<OVTimeItem>(), found.moment);
+        case ov_datetime: {
+            const auto [date, time] = given.as<OVDateTimeItem>();
+            return read_moment(date, time, found.moment);
+        }
+        default: return read_number(given, type, found.number);
+    }
+}
+
+class accessor_result final : public itemised_result {
   public:
     // The library stays loaded as long as its accessor is used.
     explicit accessor_result(IOV_ResultSetAccessor* accessor)
@@ -117,59 +130,6 @@ class accessor_result final : public IOV_ResultSet {
     OVRESULT GetColumnCount(std::uint32_t* count) override {
         return interop::give(count, static_cast<std::uint32_t>(types_.size()));
     }
-    OVRESULT GetColumnMetaData(std::uint32_t column, OVIString** name, OVIString** other, std::uint16_t* type,
-                               std::uint32_t* width, std::uint32_t* more) override {
-        if (!has(column)) return OVRESULT_INVALID_ARGUMENT;
-        char16_t text[longest_name] = {};
-        std::uint32_t ignored = 0;
-        if (!call([&] { accessor_->GetColumnMetaData(column, text, &ignored, width); })) return OVRESULT_FAIL;
-        text[longest_name - 1] = 0;
-        if (other) *other = nullptr;
-        if (type) *type = types_[column - 1];
-        if (more) *more = 0;
-        return name ? CreateOVIString(text, name) : 0;
-    }
-
-    OVRESULT GetString(std::uint32_t row, std::uint32_t column, OVIString** result) override {
-        return read(row, column, ov_string, result,
-                    [&](const item& given) { return CreateOVIString(given.text().c_str(), result); });
-    }
-    OVRESULT GetDateTime(std::uint32_t row, std::uint32_t column, OVIDateTime** result) override {
-        return read(row, column, ov_datetime, result, [&](const item& given) {
-            const auto [date, time] = given.as<OVDateTimeItem>();
-            return moment(date, time, CreateOVIDateTimeRuntime, OVIID_OVIDateTime, result);
-        });
-    }
-    OVRESULT GetDate(std::uint32_t row, std::uint32_t column, OVIDate** result) override {
-        return read(row, column, ov_date, result, [&](const item& given) {
-            return moment(given.as<OVDateItem>(), {}, CreateOVIDateRuntime, OVIID_OVIDate, result);
-        });
-    }
-    OVRESULT GetTime(std::uint32_t row, std::uint32_t column, OVITime** result) override {
-        return read(row, column, ov_time, result, [&](const item& given) {
-            return moment({1900, 1, 0, 0}, given.as<OVTimeItem>(), CreateOVITimeRuntime, OVIID_OVITime,
-                          result);
-        });
-    }
-    OVRESULT GetDecimal(std::uint32_t row, std::uint32_t column, OVIDecimal** result) override {
-        return read(row, column, ov_decimal, result, [&](const item& given) {
-            shr_dec number;
-            if (!shr_dec_from_string(&number, given.text().c_str())) return OVRESULT_FAIL;
-            return interop::hand_out(CreateOVIDecimalRuntime, number, OVIID_OVIDecimal, result);
-        });
-    }
-    OVRESULT GetNumber(std::uint32_t row, std::uint32_t column, double* result,
-                       std::uint32_t* is_null) override {
-        if (!has(column) || !is_number(types_[column - 1])) return OVRESULT_INVALID_ARGUMENT;
-        const OVType type = types_[column - 1];
-        item given(type);
-        const OVRESULT done = take(row, column, given);
-        *result = 0;
-        *is_null = done >= 0 && given.is_null();
-        return done < 0 || given.is_null() || read_number(given, type, *result) ? done : OVRESULT_FAIL;
-    }
-
-    OVRESULT CopyFrom(IOV_ResultSet*) override { return 0; }
     OVRESULT GetKind(std::uint32_t* kind) override { return interop::give(kind, std::uint32_t{0}); }
 
   private:
@@ -179,28 +139,26 @@ class accessor_result final : public IOV_ResultSet {
     }
     bool has(std::uint32_t column) const { return column && column <= types_.size(); }
 
-    OVRESULT take(std::uint32_t row, std::uint32_t column, item& given) {
+    OVRESULT describe(std::uint32_t column, result_column& told) override {
+        if (!has(column)) return OVRESULT_INVALID_ARGUMENT;
+        char16_t text[longest_name] = {};
+        std::uint32_t ignored = 0;
+        if (!call([&] { accessor_->GetColumnMetaData(column, text, &ignored, &told.width); }))
+            return OVRESULT_FAIL;
+        text[longest_name - 1] = 0;
+        told.name = text;
+        told.type = types_[column - 1];
+        return 0;
+    }
+
+    OVRESULT find(std::uint32_t row, std::uint32_t column, std::uint16_t type, result_item& found) override {
+        if (!has(column) || !is_read_as(type, types_[column - 1])) return OVRESULT_INVALID_ARGUMENT;
+        item given(types_[column - 1]);
         OVBool is_there = 0;
         if (!call([&] { is_there = accessor_->GetItemData(row, column, &given); })) return OVRESULT_FAIL;
-        return is_there ? 0 : OVRESULT_INVALID_ARGUMENT;
-    }
-    template <typename Object, typename Make>
-    OVRESULT read(std::uint32_t row, std::uint32_t column, OVType type, Object** result, Make make) {
-        if (!result || !has(column) || types_[column - 1] != type) return OVRESULT_INVALID_ARGUMENT;
-        *result = nullptr;
-        item given(type);
-        const OVRESULT done = take(row, column, given);
-        return done < 0 || given.is_null() ? done : make(given);
-    }
-    template <typename Runtime, typename Public>
-    static OVRESULT moment(const OVDateItem& date, const OVTimeItem& time,
-                           OVRESULT (*create)(const shr_datetime*, Runtime**), const OVIID& id,
-                           Public** result) {
-        shr_datetime made;
-        return shr_datetime_set(&made, date.year, date.month, date.day, time.hour, time.minute, time.second,
-                                time.microseconds)
-                   ? interop::hand_out(create, made, id, result)
-                   : OVRESULT_FAIL;
+        if (!is_there) return OVRESULT_INVALID_ARGUMENT;
+        found.is_null = given.is_null();
+        return found.is_null || read(given, types_[column - 1], found) ? 0 : OVRESULT_FAIL;
     }
 
     IOV_ResultSetAccessor* accessor_;

@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "accessors.h"
-#include "interopdates.h"
-#include "interopdecimal.h"
+#include "extension/resultsets.h"
 #include "objmgr/interopobject.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "sql/transactions.h"
 
 namespace extension {
 
@@ -92,80 +92,28 @@ class result_accessor final : public IOV_ResultSetAccessor {
 
     OVBool GetItemData(std::uint32_t row, std::uint32_t column, IOV_RSItemData* target) override {
         if (!target || !column || column > types_.size()) return false;
-        switch (const OVType type = types_[column - 1]) {
-            case ov_int:
-            case ov_uint:
-            case ov_long:
-            case ov_ulong:
-            case ov_boolean:
-            case ov_byte:
-            case ov_longlong:
-            case ov_real:
-            case ov_double: return give_number(row, column, type, *target);
-            case ov_blob: return true;
-            case ov_string:
-                return give(&IOV_ResultSet::GetString, row, column, *target, [&](OVIString* text) {
-                    const char16_t* found = interop::text_of(text);
-                    found ? set_text(*target, found) : target->SetNull();
-                });
-            case ov_decimal:
-                return give_cell<OVIDecimalRuntime, shr_dec>(
-                    &IOV_ResultSet::GetDecimal, OVIID_OVIDecimalRuntime, row, column, *target,
-                    [&](const shr_dec& cell) {
-                        char16_t text[shr_dec_text_size];
-                        set_text(*target, {text, shr_dec_to_string(text, &cell)});
-                    });
-            case ov_date:
-                return give_cell<OVIDateRuntime, shr_datetime>(
-                    &IOV_ResultSet::GetDate, OVIID_OVIDateRuntime, row, column, *target,
-                    [&](const shr_datetime& cell) { set(*target, date_of(cell)); });
-            case ov_time:
-                return give_cell<OVITimeRuntime, shr_datetime>(
-                    &IOV_ResultSet::GetTime, OVIID_OVITimeRuntime, row, column, *target,
-                    [&](const shr_datetime& cell) { set(*target, time_of(cell)); });
-            case ov_datetime:
-                return give_cell<OVIDateTimeRuntime, shr_datetime>(
-                    &IOV_ResultSet::GetDateTime, OVIID_OVIDateTimeRuntime, row, column, *target,
-                    [&](const shr_datetime& cell) {
-                        set(*target, OVDateTimeItem{date_of(cell), time_of(cell)});
-                    });
-            default: return false;
+        const OVType type = types_[column - 1];
+        result_item item;
+        if (type == ov_void || read_item(*result_.get(), row, column, sql::database_type(type), item) < 0)
+            return false;
+        if (type == ov_blob) return true;
+        if (item.is_null) return target->SetNull(), true;
+        switch (type) {
+            case ov_string: set_text(*target, item.text); break;
+            case ov_decimal: {
+                char16_t text[shr_dec_text_size];
+                set_text(*target, {text, shr_dec_to_string(text, &item.decimal)});
+                break;
+            }
+            case ov_date: set(*target, date_of(item.moment)); break;
+            case ov_time: set(*target, time_of(item.moment)); break;
+            case ov_datetime: set(*target, OVDateTimeItem{date_of(item.moment), time_of(item.moment)}); break;
+            default: set_number(*target, type, item.number);
         }
+        return true;
     }
 
   private:
-    template <typename Object>
-    using reader = OVRESULT (IOV_ResultSet::*)(std::uint32_t row, std::uint32_t column, Object** item);
-
-    bool give_number(std::uint32_t row, std::uint32_t column, OVType type, IOV_RSItemData& target) {
-        double number = 0;
-        std::uint32_t is_null = 0;
-        if (result_->GetNumber(row, column, &number, &is_null) < 0) return false;
-        is_null ? target.SetNull() : set_number(target, type, number);
-        return true;
-    }
-    template <typename Object, typename Take>
-    bool give(reader<Object> read, std::uint32_t row, std::uint32_t column, IOV_RSItemData& target,
-              Take take) {
-        Object* found = nullptr;
-        if ((result_.get()->*read)(row, column, &found) < 0) return false;
-        const auto owner = slots::counted<Object>::adopt(found);
-        found ? take(found) : target.SetNull();
-        return true;
-    }
-    template <typename Runtime, typename Cell, typename Object, typename Take>
-    bool give_cell(reader<Object> read, const OVIID& id, std::uint32_t row, std::uint32_t column,
-                   IOV_RSItemData& target, Take take) {
-        return give(read, row, column, target, [&](Object* found) {
-            const slots::counted<Runtime> known = interop::query<Runtime>(found, id);
-            Cell* cell = nullptr;
-            std::uint32_t is_null = 0;
-            found->IsNull(&is_null);
-            const bool has_cell = !is_null && known && known->GetCell(&cell) >= 0 && cell;
-            has_cell ? take(*cell) : target.SetNull();
-        });
-    }
-
     slots::counted<IOV_ResultSet> result_;
     std::vector<OVType> types_;
     std::atomic<std::uint32_t> count_{0};

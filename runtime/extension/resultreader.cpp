@@ -6,6 +6,57 @@
 
 using shr::db::value;
 
+template <typename Runtime, typename Object, typename Cell>
+static OVRESULT read_cell(IOV_ResultSet& from,
+                          OVRESULT (IOV_ResultSet::*read)(std::uint32_t, std::uint32_t, Object**),
+                          const OVIID& id, std::uint32_t row, std::uint32_t column, bool& is_null,
+                          Cell& taken) {
+    Object* found = nullptr;
+    const OVRESULT done = (from.*read)(row, column, &found);
+    const auto owner = slots::counted<Object>::adopt(found);
+    const slots::counted<Runtime> known = interop::query<Runtime>(found, id);
+    Cell* cell = nullptr;  // stays null for an object without a value
+    is_null = !known || known->GetCell(&cell) < 0 || !cell;
+    if (!is_null) taken = *cell;
+    return done;
+}
+
+OVRESULT extension::read_item(IOV_ResultSet& from, std::uint32_t row, std::uint32_t column,
+                              shr::db::type type, result_item& item) {
+    using enum shr::db::type;
+    item = {};
+    switch (type) {
+        case text: {
+            OVIString* found = nullptr;
+            const OVRESULT done = from.GetString(row, column, &found);
+            const auto owner = slots::counted<OVIString>::adopt(found);
+            const char16_t* const units = interop::text_of(found);
+            item.is_null = !units;
+            item.text = units ? units : u"";
+            return done;
+        }
+        case decimal:
+            return read_cell<OVIDecimalRuntime>(from, &IOV_ResultSet::GetDecimal, OVIID_OVIDecimalRuntime,
+                                                row, column, item.is_null, item.decimal);
+        case date:
+            return read_cell<OVIDateRuntime>(from, &IOV_ResultSet::GetDate, OVIID_OVIDateRuntime, row, column,
+                                             item.is_null, item.moment);
+        case time:
+            return read_cell<OVITimeRuntime>(from, &IOV_ResultSet::GetTime, OVIID_OVITimeRuntime, row, column,
+                                             item.is_null, item.moment);
+        case datetime:
+            return read_cell<OVIDateTimeRuntime>(from, &IOV_ResultSet::GetDateTime, OVIID_OVIDateTimeRuntime,
+                                                 row, column, item.is_null, item.moment);
+        case blob: return 0;
+        default: {
+            std::uint32_t is_null = 0;
+            const OVRESULT done = from.GetNumber(row, column, &item.number, &is_null);
+            item.is_null = is_null != 0;
+            return done;
+        }
+    }
+}
+
 result_reader::result_reader(IOV_ResultSet& from) : from_(from) {
     std::uint32_t count = 0;
     is_sound_ = from.GetRowCount(&rows_) >= 0 && from.GetColumnCount(&count) >= 0;
@@ -30,68 +81,30 @@ bool result_reader::next(std::span<value> items) {
     return is_sound_;
 }
 
-template <typename Object, typename Take>
-OVRESULT result_reader::take(OVRESULT (IOV_ResultSet::*read)(std::uint32_t, std::uint32_t, Object**),
-                             std::uint32_t column, value& item, const Take& take) {
-    Object* found = nullptr;
-    const OVRESULT done = (from_.*read)(row_, column, &found);
-    const auto owner = slots::counted<Object>::adopt(found);
-    item.is_null = !found;
-    if (found) take(found);
-    return done;
-}
-
-template <typename Runtime, typename Object, typename Cell>
-OVRESULT result_reader::take_cell(OVRESULT (IOV_ResultSet::*read)(std::uint32_t, std::uint32_t, Object**),
-                                  const OVIID& id, std::uint32_t column, value& item, Cell& taken) {
-    return take(read, column, item, [&](Object* found) {
-        const slots::counted<Runtime> known = interop::query<Runtime>(found, id);
-        Cell* cell = nullptr;
-        std::uint32_t is_null = 0;
-        found->IsNull(&is_null);
-        item.is_null = is_null || !known || known->GetCell(&cell) < 0 || !cell;
-        if (!item.is_null) taken = *cell;
-    });
-}
-
 OVRESULT result_reader::read(std::uint32_t place, value& item) {
     using enum shr::db::type;
-    const std::uint32_t column = place + 1;
+    extension::result_item found;
+    const auto take = [&](shr::db::type type) {
+        return extension::read_item(from_, row_, place + 1, type, found);
+    };
+    // A double can't hold the largest whole numbers.
+    const bool is_exact = item.type == int64 && take(decimal) >= 0 && !found.is_null;
+    const OVRESULT done = is_exact ? 0 : take(item.type);
+    if (is_exact) item.type = decimal;
+    item.is_null = found.is_null;
     switch (item.type) {
         case text:
-            return take(&IOV_ResultSet::GetString, column, item, [&](OVIString* found) {
-                const char16_t* units = interop::text_of(found);
-                item.is_null = !units;
-                texts_[place] = units ? units : u"";
-                item.text = texts_[place];
-            });
-        case decimal:
-            return take_cell<OVIDecimalRuntime>(&IOV_ResultSet::GetDecimal, OVIID_OVIDecimalRuntime, column,
-                                                item, item.decimal);
+            texts_[place] = std::move(found.text);
+            item.text = texts_[place];
+            break;
+        case decimal: item.decimal = found.decimal; break;
         case date:
-            return take_cell<OVIDateRuntime>(&IOV_ResultSet::GetDate, OVIID_OVIDateRuntime, column, item,
-                                             item.moment);
         case time:
-            return take_cell<OVITimeRuntime>(&IOV_ResultSet::GetTime, OVIID_OVITimeRuntime, column, item,
-                                             item.moment);
-        case datetime:
-            return take_cell<OVIDateTimeRuntime>(&IOV_ResultSet::GetDateTime, OVIID_OVIDateTimeRuntime,
-                                                 column, item, item.moment);
-        case int64:  // a double can't hold the largest
-            if (take_cell<OVIDecimalRuntime>(&IOV_ResultSet::GetDecimal, OVIID_OVIDecimalRuntime, column,
-                                             item, item.decimal) < 0 ||
-                item.is_null)
-                break;
-            item.type = decimal;
-            return 0;
-        case blob: item.is_null = true; return 0;
-        default: break;
+        case datetime: item.moment = found.moment; break;
+        case blob: break;
+        default:  // some results have -1 for true
+            item.number = item.type == boolean ? found.number != 0 : found.number;
+            item.type = double_;
     }
-    std::uint32_t is_null = 0;
-    double number = 0;
-    const OVRESULT done = from_.GetNumber(row_, column, &number, &is_null);
-    const bool is_truth = item.type == boolean;  // some results have -1 for true
-    item = {double_, is_null != 0};
-    item.number = is_truth ? number != 0 : number;
     return done;
 }

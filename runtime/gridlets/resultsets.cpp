@@ -2,8 +2,6 @@
 #include "extension/resultsets.h"
 
 #include "host.h"
-#include "interopdates.h"
-#include "interopdecimal.h"
 #include "objmgr/interopobject.h"
 #include "sql/transactions.h"
 #include "sysfunc/arguments.h"
@@ -13,7 +11,8 @@ namespace {
 using gridlet::value;
 
 // A result set with a copy of rows, which it keeps in a Gridlet of its own.
-class gridlet_result : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
+class gridlet_result
+    : public interop::object<interop::answers<extension::itemised_result, OVIID_IOV_ResultSet>> {
   public:
     gridlet_result(gridlet::number number, std::shared_ptr<gridlet::semantic_functions> rows)
         : number_(number), rows_(std::move(rows)), columns_(rows_->columns()) {}
@@ -25,57 +24,6 @@ class gridlet_result : public interop::object<interop::answers<IOV_ResultSet, OV
     OVRESULT GetColumnCount(std::uint32_t* count) override {
         return interop::give(count, static_cast<std::uint32_t>(columns_.size()));
     }
-    OVRESULT GetColumnMetaData(std::uint32_t column, OVIString** name, OVIString** other, std::uint16_t* type,
-                               std::uint32_t* width, std::uint32_t* more) override {
-        const std::uint16_t found = type_of(column);
-        if (!found) return OVRESULT_INVALID_ARGUMENT;
-        if (other) *other = nullptr;
-        if (type) *type = found;
-        if (width) *width = 0;
-        if (more) *more = 0;
-        return name ? CreateOVIString(columns_[column - 1].name.c_str(), name) : 0;
-    }
-
-    OVRESULT GetString(std::uint32_t row, std::uint32_t column, OVIString** item) override {
-        return read(row, column, type_string, item, [&](const value& found) {
-            return CreateOVIString(std::u16string(found.text).c_str(), item);
-        });
-    }
-    OVRESULT GetDateTime(std::uint32_t row, std::uint32_t column, OVIDateTime** item) override {
-        return read(row, column, type_datetime, item, [&](const value& found) {
-            return interop::hand_out(CreateOVIDateTimeRuntime, found.moment, OVIID_OVIDateTime, item);
-        });
-    }
-    OVRESULT GetDate(std::uint32_t row, std::uint32_t column, OVIDate** item) override {
-        return read(row, column, type_date, item, [&](const value& found) {
-            return interop::hand_out(CreateOVIDateRuntime, found.moment, OVIID_OVIDate, item);
-        });
-    }
-    OVRESULT GetTime(std::uint32_t row, std::uint32_t column, OVITime** item) override {
-        return read(row, column, type_time, item, [&](const value& found) {
-            return interop::hand_out(CreateOVITimeRuntime, found.moment, OVIID_OVITime, item);
-        });
-    }
-    OVRESULT GetDecimal(std::uint32_t row, std::uint32_t column, OVIDecimal** item) override {
-        return read(row, column, type_decimal, item, [&](value found) {
-            if (found.type == gridlet::type::int64) shr_dec_from_longlong(&found.decimal, found.integer);
-            return interop::hand_out(CreateOVIDecimalRuntime, found.decimal, OVIID_OVIDecimal, item);
-        });
-    }
-    OVRESULT GetNumber(std::uint32_t row, std::uint32_t column, double* item,
-                       std::uint32_t* is_null) override {
-        const std::uint16_t type = type_of(column);
-        value found;
-        if (!item || !is_null || !type || type == type_string || type == type_decimal || type >= type_date ||
-            !read(row, column, found))
-            return OVRESULT_INVALID_ARGUMENT;
-        const bool is_whole = found.type <= gridlet::type::int64;
-        *item = found.is_null ? 0 : is_whole ? static_cast<double>(found.integer) : found.number;
-        *is_null = found.is_null;
-        return 0;
-    }
-
-    OVRESULT CopyFrom(IOV_ResultSet*) override { return 0; }
     OVRESULT GetKind(std::uint32_t* kind) override { return interop::give(kind, std::uint32_t{0}); }
 
   private:
@@ -85,17 +33,36 @@ class gridlet_result : public interop::object<interop::answers<IOV_ResultSet, OV
         const gridlet::type found = columns_[column - 1].type;
         return found == gridlet::type::int64 ? +type_decimal : gridlets::script_type(found);
     }
-    bool read(std::uint32_t row, std::uint32_t column, value& found) const {
-        return rows_->get_item(static_cast<std::int32_t>(row), {static_cast<std::int32_t>(column)},
-                               gridlet::buffer::main, false, found) != gridlet::answer::not_there;
+    OVRESULT describe(std::uint32_t column, extension::result_column& told) override {
+        told.type = type_of(column);
+        if (!told.type) return OVRESULT_INVALID_ARGUMENT;
+        told.name = columns_[column - 1].name;
+        return 0;
     }
-    template <typename Object, typename Make>
-    OVRESULT read(std::uint32_t row, std::uint32_t column, std::uint16_t type, Object** item,
-                  const Make& make) const {
+    OVRESULT find(std::uint32_t row, std::uint32_t column, std::uint16_t type,
+                  extension::result_item& item) override {
         value found;
-        if (!item || type_of(column) != type || !read(row, column, found)) return OVRESULT_INVALID_ARGUMENT;
-        *item = nullptr;
-        return found.is_null ? 0 : make(found);
+        if (!extension::is_read_as(type, type_of(column)) ||
+            rows_->get_item(static_cast<std::int32_t>(row), {static_cast<std::int32_t>(column)},
+                            gridlet::buffer::main, false, found) == gridlet::answer::not_there)
+            return OVRESULT_INVALID_ARGUMENT;
+        item.is_null = found.is_null;
+        if (found.is_null) return 0;
+        const bool is_whole = found.type <= gridlet::type::int64;
+        switch (type) {
+            case type_string: item.text = found.text; break;
+            case type_decimal:
+                if (is_whole)
+                    shr_dec_from_longlong(&item.decimal, found.integer);
+                else
+                    item.decimal = found.decimal;
+                break;
+            case type_double:
+                item.number = is_whole ? static_cast<double>(found.integer) : found.number;
+                break;
+            default: item.moment = found.moment;
+        }
+        return 0;
     }
 
     const gridlet::number number_;

@@ -1,6 +1,7 @@
 // Buttons that drop down from a toolbar button: commands that the host passes, or those of a palette.
 #include "draw/painter.h"
 #include "interop.h"
+#include "objmgr/slots.h"
 #include "picker.h"
 
 namespace toolbars {
@@ -72,28 +73,22 @@ class button_picker : public picker {
     std::vector<command> commands_;
 };
 
-// Releases an object of a host's palette store.
-template <class Type>
-struct release {
-    void operator()(Type* object) const { object->Release(); }
-};
-template <class Type>
-using held = std::unique_ptr<Type, release<Type>>;
+using slots::counted;
 
-held<OVIString> text_object(const char16_t* text) {
+counted<OVIString> text_object(const char16_t* text) {
     OVIString* made;
-    return held<OVIString>(CreateOVIString(text, &made) < 0 ? nullptr : made);
+    return counted<OVIString>::adopt(CreateOVIString(text, &made) < 0 ? nullptr : made);
 }
 
-held<palette_key> open_palette(palette_store* store) {
+counted<palette_key> open_palette(palette_store* store) {
     constexpr OVIID root_id{0x00E541AC, 0xAF00, 0x11D1, {0xBB, 0x3E, 0x00, 0x00, 0x86, 0x09, 0x5D, 0xDA}};
     constexpr std::uint32_t to_read = 0x20019;
     palette_root* root = nullptr;
     palette_key* key = nullptr;
-    if (!store || store->GetRoot(root_id, &root) < 0 || !root) return nullptr;
-    const held<palette_root> holds_root(root);
-    const held<OVIString> path = text_object(u"Palettes\\Palette1");
-    return root->OpenKey(path.get(), to_read, &key) < 0 ? nullptr : held<palette_key>(key);
+    if (!store || store->GetRoot(root_id, &root) < 0 || !root) return {};
+    const auto holds_root = counted<palette_root>::adopt(root);
+    const counted<OVIString> path = text_object(u"Palettes\\Palette1");
+    return counted<palette_key>::adopt(root->OpenKey(path.get(), to_read, &key) < 0 ? nullptr : key);
 }
 
 std::optional<std::u16string> value_of(palette_key& key, int number) {
@@ -102,7 +97,7 @@ std::optional<std::u16string> value_of(palette_key& key, int number) {
         name[digit] = static_cast<char16_t>(u'0' + number % 10);
     OVIString* found = nullptr;
     if (key.GetText(text_object(name).get(), &found) < 0 || !found) return {};
-    const held<OVIString> holds_found(found);
+    const auto holds_found = counted<OVIString>::adopt(found);
     const char16_t* text = nullptr;
     found->GetString(&text);
     return text ? text : u"";
@@ -116,9 +111,9 @@ class palette : public button_picker {
         const auto& given = *static_cast<const palette_buttons*>(record);
         take(given);
         if (!set()) return false;
-        const held<palette_key> key = open_palette(given.store);
+        const counted<palette_key> key = open_palette(given.store);
         for (int number = 0; key && number < most; ++number) {
-            const std::optional<std::u16string> value = value_of(*key, number);
+            const std::optional<std::u16string> value = value_of(*key.get(), number);
             if (!value || !add_entry(*value)) break;
         }
         lay_out(columns, set()->metrics.face, 0, around);

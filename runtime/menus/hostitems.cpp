@@ -1,5 +1,6 @@
 // Items in the toolbars of hosts: buttons, also with an arrow or a colour, and controls.
 #include "draw/painter.h"
+#include "gui/controls/common.h"
 #include "gui/drawings.h"
 #include "gui/theme/theme.h"
 #include "toolbars.h"
@@ -65,9 +66,7 @@ std::uint32_t state_of(const fn_toolitem& item) {
            (item.checked ? tool_is_checked : 0);
 }
 
-bool shows_controls(const ToolBarGroup& group) {
-    return group.is_shown() && group.bar->side != tool_side::left && group.bar->side != tool_side::right;
-}
+bool shows_controls(const ToolBarGroup& group) { return group.is_shown() && !is_upright(group.bar->side); }
 
 }  // namespace
 
@@ -139,8 +138,7 @@ void use_button(ToolBarSet& set, HWND bar, std::uint16_t toolbar, std::uint16_t 
 }
 
 void ask_host_to_drop(ToolBarSet& set, HWND bar, ToolBarGroup& group, const fn_toolitem& item) {
-    POINT corner{item.place.left, item.place.top};
-    ClientToScreen(bar, &corner);
+    const draw::point corner = gui::to_screen(bar, item.place.corner());
     tool_arrow_notice told{
         {bar, group.id, tool_arrow_pressed},
         group.owner,

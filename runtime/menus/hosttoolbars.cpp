@@ -165,9 +165,7 @@ void FN_ToolSetActivate(ToolBarSet* set, HWND owner) {
 
 std::uint32_t FN_ToolSetDestroy(ToolBarSet* set, HWND owner) {
     if (!set) return 0;
-    std::vector<std::uint16_t> ids;
-    for (const auto& each : set->groups)
-        if (each->owner == owner) ids.push_back(each->id);
+    const std::vector<std::uint16_t> ids = set->toolbars_of(owner);
     const kept_set alive(*set);
     for (const std::uint16_t id : ids)
         if (alive) FN_ToolGroupDestroy(set, id);

@@ -105,11 +105,7 @@ void picker::show_sheet() {
     if (!gone()) hold_.take(sheet_);
 }
 
-draw::rectangle picker::drop_button() const {
-    POINT corner{};
-    ClientToScreen(window(), &corner);
-    return button_.moved({-corner.x, -corner.y});
-}
+draw::rectangle picker::drop_button() const { return button_.moved(gui::from_screen(window(), {})); }
 
 void picker::close() {
     if (!gone()) DestroyWindow(window());

@@ -2,6 +2,7 @@
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/waitingscript.h"
+#include "gui/controls/common.h"
 #include "gui/gui.h"
 #include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
@@ -34,11 +35,10 @@ bool pop_up(COB_THIS* session, OB_OBJECT* menu, std::int32_t x, std::int32_t y) 
     const auto shown =
         menus::shown_menu::make(session, menu, window.get(), menus::shown_menu::shown_as::menu);
     if (!shown) return false;
-    POINT place{FN_ConvertUnits(x, x_units_to_pixels), FN_ConvertUnits(y, y_units_to_pixels)};
-    ClientToScreen(owner, &place);
+    const draw::point place =
+        gui::to_screen(owner, {FN_ConvertUnits(x, x_units_to_pixels), FN_ConvertUnits(y, y_units_to_pixels)});
     const bool from_right = gui::style_of(owner).extended_style & WS_EX_RIGHT;
-    if (!gui::pop_up(shown->menu(), owner, {place.x, place.y},
-                     from_right ? gui::menu_side::left : gui::menu_side::right))
+    if (!gui::pop_up(shown->menu(), owner, place, from_right ? gui::menu_side::left : gui::menu_side::right))
         return false;
     run_choice(session, owner);
     return true;

@@ -1,5 +1,6 @@
 // Dragging a toolbar by its grip or its caption. An outline shows where the toolbar would go: to a side if
 // the pointer is near it, otherwise it would float.
+#include "gui/controls/common.h"
 #include "gui/gui.h"
 #include "toolbarset.h"
 
@@ -29,9 +30,7 @@ constexpr int moves_from = 4;
 draw::rectangle inside_on_screen(const ToolBarSet& set) {
     RECT inside{};
     GetClientRect(set.frame, &inside);
-    POINT corner{};
-    ClientToScreen(set.frame, &corner);
-    return draw::rectangle{0, 0, inside.right, inside.bottom}.moved(corner.x, corner.y);
+    return draw::rectangle::at(gui::to_screen(set.frame, {}), {inside.right, inside.bottom});
 }
 
 // Returns the side that the pointer is near: over its toolbars, or where the next line of them would be.
@@ -123,7 +122,7 @@ void drop(ToolBarSet& set, const toolbar_drag& drag, draw::point pointer) {
     const draw::rectangle shape = drag.shape.moved(-inside.left, -inside.top);
     if (*side == tool_side::floating) return float_bar(set, drag.id, shape);
     std::vector<ToolBarGroup*> groups = set.shown_on(*side);
-    const bool upright = *side == tool_side::left || *side == tool_side::right;
+    const bool upright = is_upright(*side);
     // The corner of this side's toolbars.
     const draw::point corner{*side == tool_side::right ? inside.width() - set.room.right : 0,
                              *side == tool_side::bottom ? inside.height() - set.room.bottom
@@ -150,27 +149,25 @@ bool drags(const ToolBarSet& set, HWND bar) { return set.drag && set.drag->bar =
 
 void begin_drag(ToolBarSet& set, std::uint16_t id, HWND bar, draw::point place) {
     if (!user_may_arrange(set.session)) return;
-    POINT pointer{place.x, place.y};
-    ClientToScreen(bar, &pointer);
+    const draw::point pointer = gui::to_screen(bar, place);
     const kept_set window(set);
     tell_window(set, bar_code::drag_begins, id, bar);
     if (!window || !set.find(id) || !IsWindow(bar)) return;
-    set.drag = std::make_unique<toolbar_drag>(id, bar, draw::point{pointer.x, pointer.y});
+    set.drag = std::make_unique<toolbar_drag>(id, bar, pointer);
     SetCapture(bar);
 }
 
 bool take_drag(ToolBarSet& set, HWND bar, std::uint32_t message, draw::point place) {
-    POINT pointer{place.x, place.y};
-    ClientToScreen(bar, &pointer);
+    const draw::point pointer = gui::to_screen(bar, place);
     switch (message) {
-        case WM_MOUSEMOVE: follow(set, {pointer.x, pointer.y}); return true;
+        case WM_MOUSEMOVE: follow(set, pointer); return true;
         case WM_CANCELMODE:
         case WM_DESTROY: set.drag.reset(); return false;
         case WM_LBUTTONUP: {
             const kept_set window(set);
             const std::unique_ptr<toolbar_drag> drag = std::move(set.drag);
             ReleaseCapture();
-            if (window) drop(set, *drag, {pointer.x, pointer.y});
+            if (window) drop(set, *drag, pointer);
             if (window) tell_window(set, bar_code::drag_ends, drag->id, nullptr);
             return true;
         }

@@ -133,16 +133,6 @@ std::u16string title_of(COB_THIS* session, bool of_frame, std::uint16_t index) {
     return index ? title + shr::digits(index + 1) : title;
 }
 
-draw::rectangle floating_place(const visible_fields& fields) {
-    const auto pixels = [&](attribute name, unit_conversion kind) {
-        return FN_ConvertUnits(fields.number(name), kind);
-    };
-    return draw::rectangle::at(
-        {pixels(attribute::toolbarx, x_units_to_pixels), pixels(attribute::toolbary, y_units_to_pixels)},
-        {pixels(attribute::toolbarwidth, x_units_to_pixels),
-         pixels(attribute::toolbarheight, y_units_to_pixels)});
-}
-
 // Makes a toolbar, in the place of another window's toolbar with the same number, or in a new line.
 ToolBarGroup& make_group(ToolBarSet& set, FN_CTLDATA& window, std::uint16_t index) {
     ToolBarGroup& group = set.add_group();
@@ -171,6 +161,16 @@ bool has_toolbars(const FN_CTLDATA& window) {
 }
 
 }  // namespace
+
+draw::rectangle floating_place(const visible_fields& fields) {
+    const auto pixels = [&](attribute name, unit_conversion kind) {
+        return FN_ConvertUnits(fields.number(name), kind);
+    };
+    return draw::rectangle::at(
+        {pixels(attribute::toolbarx, x_units_to_pixels), pixels(attribute::toolbary, y_units_to_pixels)},
+        {pixels(attribute::toolbarwidth, x_units_to_pixels),
+         pixels(attribute::toolbarheight, y_units_to_pixels)});
+}
 
 void retitle(ToolBarSet& set, bool of_frame) {
     for (const auto& each : set.groups) {
@@ -209,9 +209,7 @@ void remove_toolbars(FN_CTLDATA& window) {
     ToolBarSet* const set = set_of(window);
     if (!set) return;
     const kept_set holder(*set);
-    std::vector<std::uint16_t> ids;
-    for (const auto& each : set->groups)
-        if (each->owner == window.window) ids.push_back(each->id);
+    const std::vector<std::uint16_t> ids = set->toolbars_of(window.window);
     for (const std::uint16_t id : ids) drop_group(*set, id);
     if (!ids.empty() && holder && IsWindow(set->frame)) arrange(*set);
 }

@@ -10,8 +10,6 @@ namespace toolbars {
 
 namespace {
 
-bool is_upright(tool_side side) { return side == tool_side::left || side == tool_side::right; }
-
 draw::size size_of(const fn_toolitem& item, const tool_metrics& metrics, bool upright) {
     if (item.control && !upright) return {item.control_size.width + 2 * around_control, metrics.face.height};
     return {metrics.face.width + (item.drops && !upright ? tool_metrics::arrow : 0), metrics.face.height};
@@ -20,8 +18,7 @@ draw::size size_of(const fn_toolitem& item, const tool_metrics& metrics, bool up
 // Returns how much wider a button must be to show its whole label.
 int wider_by(ToolBarGroup& group, const fn_toolitem& item, const tool_metrics& metrics) {
     constexpr int around = 8;
-    const fn_toolitem* const child = item.child ? group.find(item.child) : nullptr;
-    return std::max(0, metrics.labels->width((child ? *child : item).label) + around - metrics.face.width);
+    return std::max(0, metrics.labels->width(group.shown_by(item).label) + around - metrics.face.width);
 }
 
 bool shows_nothing(const ToolBarGroup& group) {

@@ -1,6 +1,7 @@
 // The context menu of toolbars, and the menus that their buttons drop down.
 #include <set>
 
+#include "gui/controls/common.h"
 #include "gui/gui.h"
 #include "objmgr/backing.h"
 #include "shownmenu.h"
@@ -72,11 +73,9 @@ void assign_to_application(ToolBarSet& set, std::uint16_t field, bool value) {
 void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen) {
     const std::vector<ToolBarGroup*> groups = set.shown_in(bar);
     if (groups.empty() || set.area || !user_may_arrange(set.session)) return;
-    POINT place{on_screen.x, on_screen.y};
-    ScreenToClient(bar, &place);
-    const auto under = std::ranges::find_if(groups, [&](const ToolBarGroup* each) {
-        return each->place.contains(draw::point{place.x, place.y});
-    });
+    const draw::point place = gui::from_screen(bar, on_screen);
+    const auto under = std::ranges::find_if(
+        groups, [place](const ToolBarGroup* each) { return each->place.contains(place); });
     const ToolBarGroup& meant = under == groups.end() ? *groups.back() : **under;
     set.context = meant.id;
     gui::pop_up(context_menu(set, meant), bar, on_screen);
@@ -130,7 +129,17 @@ std::u16string name_of(const ToolBarSet& set, const fn_toolitem& button) {
     return name;
 }
 
-static std::vector<fn_toolitem> without_room(ToolBarGroup& group) {
+namespace {
+
+gui::menu_item menu_item_of(const fn_toolitem& button, const std::u16string& text) {
+    return {.text = text,
+            .command = button.command,
+            .picture = button.picture,
+            .enabled = button.enabled,
+            .checked = button.checked};
+}
+
+std::vector<fn_toolitem> without_room(ToolBarGroup& group) {
     std::vector<fn_toolitem> found;
     for (const fn_toolitem& each : group.items) {
         const fn_toolitem& standing = each.parent ? *group.find(each.parent) : each;
@@ -138,6 +147,8 @@ static std::vector<fn_toolitem> without_room(ToolBarGroup& group) {
     }
     return found;
 }
+
+}  // namespace
 
 void drop_hidden(HWND bar, std::uint16_t id) {
     ToolBarSet* set = set_of_bar(bar);
@@ -152,27 +163,16 @@ void drop_hidden(HWND bar, std::uint16_t id) {
     ToolBarGroup& group = *set->find(id);
     const auto menu = std::make_shared<gui::menu>();
     for (const fn_toolitem& each : without_room(group))
-        menu->insert(-1, {.text = name_of(*set, each),
-                          .command = each.command,
-                          .picture = each.picture,
-                          .enabled = each.enabled,
-                          .checked = each.checked});
+        menu->insert(-1, menu_item_of(each, name_of(*set, each)));
     if (menu->items().empty()) return;
-    POINT place{group.more.left, group.more.bottom};
-    ClientToScreen(bar, &place);
-    gui::pop_up(menu, bar, {place.x, place.y});
+    gui::pop_up(menu, bar, gui::to_screen(bar, {group.more.left, group.more.bottom}));
 }
 
 void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {
     ToolBarGroup& group = *set.group_with(command);
     const auto menu = std::make_shared<gui::menu>();
     for (const fn_toolitem& each : group.items)
-        if (each.parent == command && each.visible)
-            menu->insert(-1, {.text = each.label,
-                              .command = each.command,
-                              .picture = each.picture,
-                              .enabled = each.enabled,
-                              .checked = each.checked});
+        if (each.parent == command && each.visible) menu->insert(-1, menu_item_of(each, each.label));
     if (menu->items().empty()) return;
     // A menu with several columns shows only the pictures.
     const rtmen* const dropper = set.menu_item(command);
@@ -184,10 +184,9 @@ void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {
         menu->set_look({.columns = std::min(columns, static_cast<std::int32_t>(menu->items().size()))});
     const draw::rectangle& button = group.find(command)->place;
     const tool_side side = group.bar->side;
-    POINT place{side == tool_side::left ? button.right : button.left,
-                side == tool_side::left || side == tool_side::right ? button.top : button.bottom};
-    ClientToScreen(bar, &place);
-    gui::pop_up(menu, bar, {place.x, place.y},
+    const draw::point place{side == tool_side::left ? button.right : button.left,
+                            is_upright(side) ? button.top : button.bottom};
+    gui::pop_up(menu, bar, gui::to_screen(bar, place),
                 side == tool_side::right ? gui::menu_side::left : gui::menu_side::right);
 }
 

@@ -37,8 +37,7 @@ bool etches_disabled() {
 }  // namespace
 
 void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group, const fn_toolitem& item) {
-    const fn_toolitem* const child = item.child ? group.find(item.child) : nullptr;
-    const fn_toolitem& shown = child ? *child : item;
+    const fn_toolitem& shown = group.shown_by(item);
     const bool enabled = item.enabled && shown.enabled, is_hot = set.hot == item.command;
     const theme::state how =
         theme::when(!enabled, theme::state::disabled) | theme::when(enabled && is_hot, theme::state::hot) |
@@ -75,7 +74,7 @@ namespace {
 
 void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
     const tool_side side = group.bar->side;
-    const bool upright = side == tool_side::left || side == tool_side::right;
+    const bool upright = is_upright(side);
     const draw::rectangle& place = group.place;
     if (group.colours) on.fill(place, group.colours->background);
     if (side != tool_side::floating && user_may_arrange(set.session)) {

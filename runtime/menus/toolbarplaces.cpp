@@ -149,17 +149,11 @@ void toolbars::field_assigned(FN_CTLDATA& window, attribute changed) {
     if (!first) return;
     const std::uint16_t id = first->id;
     const visible_fields fields(window);
-    const auto pixels = [&](attribute name, unit_conversion kind) {
-        return FN_ConvertUnits(fields.number(name), kind);
-    };
     switch (changed) {
         case attribute::toolbarvisible: {
             const bool visible = fields.is_true(changed);
             const kept_set holder(*set);
-            std::vector<std::uint16_t> all;
-            for (const auto& each : set->groups)
-                if (each->owner == window.window) all.push_back(each->id);
-            for (const std::uint16_t each : all)
+            for (const std::uint16_t each : set->toolbars_of(window.window))
                 if (holder) show_bar(*set, each, visible);
             break;
         }
@@ -168,12 +162,7 @@ void toolbars::field_assigned(FN_CTLDATA& window, attribute changed) {
         case attribute::toolbarx:
         case attribute::toolbary:
         case attribute::toolbarwidth:
-        case attribute::toolbarheight:
-            first->bar->floating = draw::rectangle::at({pixels(attribute::toolbarx, x_units_to_pixels),
-                                                        pixels(attribute::toolbary, y_units_to_pixels)},
-                                                       {pixels(attribute::toolbarwidth, x_units_to_pixels),
-                                                        pixels(attribute::toolbarheight, y_units_to_pixels)});
-            return arrange(*set);
+        case attribute::toolbarheight: first->bar->floating = floating_place(fields); return arrange(*set);
         default: break;
     }
 }

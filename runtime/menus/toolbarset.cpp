@@ -24,6 +24,11 @@ fn_toolitem* ToolBarGroup::find(std::uint16_t command) {
     return found == items.end() ? nullptr : &*found;
 }
 
+const fn_toolitem& ToolBarGroup::shown_by(const fn_toolitem& item) {
+    const fn_toolitem* const child = item.child ? find(item.child) : nullptr;
+    return child ? *child : item;
+}
+
 ToolBarGroup* ToolBarSet::find(std::uint16_t id) {
     const auto found = std::ranges::find(groups, id, [](const auto& each) { return each->id; });
     return found == groups.end() ? nullptr : found->get();
@@ -38,6 +43,13 @@ ToolBarGroup* ToolBarSet::find(HWND owner, std::uint16_t index) {
 ToolBarGroup* ToolBarSet::group_with(std::uint16_t command) {
     const auto found = std::ranges::find_if(groups, [&](const auto& each) { return each->find(command); });
     return found == groups.end() ? nullptr : found->get();
+}
+
+std::vector<std::uint16_t> ToolBarSet::toolbars_of(HWND owner) const {
+    std::vector<std::uint16_t> ids;
+    for (const auto& each : groups)
+        if (each->owner == owner) ids.push_back(each->id);
+    return ids;
 }
 
 ToolBarGroup& ToolBarSet::add_group() {
@@ -138,8 +150,7 @@ arrangement lay_out(ToolBarSet& set) {
     const bool mirrored = is_mirrored(set);
     for (const tool_side side : {tool_side::top, tool_side::bottom, tool_side::left, tool_side::right}) {
         std::vector<ToolBarGroup*> groups = set.shown_on(side);
-        const bool upright = side == tool_side::left || side == tool_side::right;
-        const int length = upright ? left.height() : left.width();
+        const int length = is_upright(side) ? left.height() : left.width();
         for (ToolBarGroup* each : groups) bring_into_sight(set, *each, length, made.moved);
         const int lines = lay_out_side(groups, side, set.metrics, length, mirrored, made.moved);
         const int thickness = lines * set.metrics.thickness(side);

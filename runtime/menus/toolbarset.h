@@ -29,6 +29,7 @@ class painter;
 }
 
 enum class tool_side : std::uint16_t { left, top, right, bottom, floating };
+constexpr bool is_upright(tool_side side) { return side == tool_side::left || side == tool_side::right; }
 inline constexpr std::size_t toolbars_of_a_window = 17;
 // A parameter of WM_MENUSELECT: no item is selected, so the window clears its help line.
 inline constexpr std::uint32_t nothing_selected = 0xFFFF'0000;
@@ -95,6 +96,8 @@ struct ToolBarGroup {
 
     bool is_shown() const;
     fn_toolitem* find(std::uint16_t command);
+    // Returns the button that this one shows: itself, if it shows no other.
+    const fn_toolitem& shown_by(const fn_toolitem& item);
 };
 
 inline constexpr int around_control = 2;
@@ -120,9 +123,7 @@ struct tool_metrics {
     bool hides = false;                        // at the top and bottom, buttons that don't fit are hidden
 
     static tool_metrics with_labels(const tool_labels& labels);
-    int thickness(tool_side side) const {
-        return side == tool_side::left || side == tool_side::right ? cell.width : cell.height;
-    }
+    int thickness(tool_side side) const { return is_upright(side) ? cell.width : cell.height; }
 };
 
 struct toolbar_drag;
@@ -165,7 +166,8 @@ struct ToolBarSet {
     ToolBarGroup* find(std::uint16_t id);
     ToolBarGroup* find(HWND owner, std::uint16_t index);
     ToolBarGroup* group_with(std::uint16_t command);
-    const rtmen* menu_item(std::uint16_t command) const;  // returns null for a host's toolbars
+    std::vector<std::uint16_t> toolbars_of(HWND owner) const;  // returns their numbers
+    const rtmen* menu_item(std::uint16_t command) const;       // returns null for a host's toolbars
     // Returns the window that shows the toolbar: that of its side, or its own while it floats. Null when
     // there is none yet.
     HWND window_of(const ToolBarGroup& group) const;
@@ -211,6 +213,7 @@ ToolBarSet* provide_set(FN_CTLDATA& window);
 ToolBarSet* set_of_bar(HWND bar);
 void make_toolbars(FN_CTLDATA& window);  // from the window's present menu
 void remove_toolbars(FN_CTLDATA& window);
+draw::rectangle floating_place(const visible_fields& fields);  // from the fields of the toolbars' window
 void retitle(ToolBarSet& set, bool of_frame);  // sets the titles that the application's object has
 void item_changed(COB_THIS* session, const rtmen& item, attribute changed);
 // Lays out all toolbars, opens and closes their windows, and resizes the window's content.

@@ -2,6 +2,7 @@
 // there become commands of menu items.
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
+#include "gui/controls/common.h"
 #include "gui/gui.h"
 #include "gui/pointers.h"
 #include "gui/tips.h"
@@ -11,6 +12,7 @@
 #include "toolbarset.h"
 
 using namespace toolbars;
+using gui::place_in;
 
 namespace {
 
@@ -34,8 +36,7 @@ spot at(ToolBarSet& set, HWND bar, draw::point place) {
 std::uint16_t meant_by(const fn_toolitem& item) { return item.child ? item.child : item.command; }
 
 bool is_enabled(ToolBarGroup& group, const fn_toolitem& item) {
-    const fn_toolitem* const child = item.child ? group.find(item.child) : nullptr;
-    return item.enabled && (!child || child->enabled);
+    return item.enabled && group.shown_by(item).enabled;
 }
 
 void show_help(const ToolBarSet& set, std::uint16_t command) {
@@ -118,10 +119,6 @@ void leave(HWND bar) {
     show_help(set, 0);
 }
 
-draw::point place_in(LPARAM message) {
-    return {static_cast<std::int16_t>(message), static_cast<std::int16_t>(message >> 16)};
-}
-
 // Returns the buttons, which screen readers see as parts of the toolbar.
 std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> parts_of(ToolBarSet& set, HWND bar) {
     std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> buttons;
@@ -147,14 +144,11 @@ void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
         what.parts = static_cast<int>(buttons.size());
     } else if (part > 0 && part <= static_cast<LPARAM>(buttons.size())) {
         const auto [group, item] = buttons[static_cast<std::size_t>(part - 1)];
-        const fn_toolitem* const child = item->child ? group->find(item->child) : nullptr;
-        const fn_toolitem& shown = child ? *child : *item;
-        POINT corner{item->place.left, item->place.top};
-        ClientToScreen(bar, &corner);
+        const fn_toolitem& shown = group->shown_by(*item);
         what.role = gui::accessible_role::button;
         what.name = name_of(set, shown);
         what.description = shown.tip;
-        what.place = draw::rectangle::at({corner.x, corner.y}, item->place.area());
+        what.place = draw::rectangle::at(gui::to_screen(bar, item->place.corner()), item->place.area());
         what.enabled = is_enabled(*group, *item);
         what.checked = what.checkable = shown.checked;
         what.expandable = item->drops;
@@ -248,9 +242,8 @@ void stretch(ToolBarSet& set, ToolBarGroup& group, HWND bar, WPARAM edge, RECT& 
     const int frame = outer.right - outer.left - inner.right;
     const draw::size size = lay_out_floating(
         group, set.metrics, std::max(1, wanted.right - wanted.left - frame), is_mirrored(set));
-    POINT corner{edge == left_edge ? wanted.right - size.width - frame : wanted.left, wanted.top};
-    ScreenToClient(set.frame, &corner);
-    group.bar->floating = draw::rectangle::at({corner.x, corner.y}, size);
+    const draw::point corner{edge == left_edge ? wanted.right - size.width - frame : wanted.left, wanted.top};
+    group.bar->floating = draw::rectangle::at(gui::from_screen(set.frame, corner), size);
     arrange(set);
     GetWindowRect(bar, &wanted);
 }
@@ -271,9 +264,7 @@ OV_EXPORT LRESULT FN_ToolBarFloatWnd(HWND bar, std::uint32_t message, WPARAM wpa
             return 0;
         }
         if (message == WM_NCLBUTTONDOWN && wparam == HTCAPTION) {
-            POINT place{place_in(lparam).x, place_in(lparam).y};
-            ScreenToClient(bar, &place);
-            begin_drag(*set, id, bar, {place.x, place.y});
+            begin_drag(*set, id, bar, gui::from_screen(bar, place_in(lparam)));
             return 0;
         }
         if (message == WM_NCHITTEST && user_may_arrange(set->session)) return hit_test(bar, lparam);

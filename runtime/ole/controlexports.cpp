@@ -57,7 +57,6 @@ std::uint32_t OVROI_ControlDestroy(control* own) {
     return tell(own, {}, [](control& its) {
         its.clear();
         its.let_go();
-        return outcome::ok;
     });
 }
 
@@ -72,13 +71,6 @@ std::uint32_t OVROI_ControlActivate(control* own, const ole_activation* how) {
 std::uint32_t OVROI_ControlDoVerb(control* own, std::int32_t verb) {
     return tell(own, {}, [verb](control& its) {
         return its.run(verb) == outcome::ok ? outcome::ok : outcome::verb_not_run;
-    });
-}
-
-std::uint32_t OVROI_ControlClear(control* own) {
-    return tell(own, {}, [](control& its) {
-        its.clear();
-        return outcome::ok;
     });
 }
 
@@ -125,6 +117,7 @@ std::uint32_t OVROI_ControlSaveSameStorage(control* own, std::uint32_t) { return
     std::uint32_t name(control* own) {                                                  \
         return tell(own, codes::special, [](control& its) { return its.operation(); }); \
     }
+OV_CONTROL_EXPORT(OVROI_ControlClear, none, clear)
 OV_CONTROL_EXPORT(OVROI_ControlSave, saving, save)
 OV_CONTROL_EXPORT(OVROI_ControlClipboardCut, copying, cut)
 OV_CONTROL_EXPORT(OVROI_ControlClipboardCopy, copying, copy)

@@ -25,10 +25,7 @@ namespace {
 template <class Answer, class Question>
 std::uint32_t give(control* own, Answer* answer, Question question) {
     *answer = {};
-    return tell(own, {}, [&](control& its) {
-        *answer = static_cast<Answer>(question(its));
-        return outcome::ok;
-    });
+    return tell(own, {}, [&](control& its) { *answer = static_cast<Answer>(question(its)); });
 }
 
 template <class Change>
@@ -37,20 +34,7 @@ std::uint32_t set(control* own, Change change) {
         ole::control_settings wanted = its.settings();
         change(wanted);
         its.set(wanted);
-        return outcome::ok;
     });
-}
-
-// For functions that only tell the control something.
-template <class Step>
-std::uint32_t note(control* own, Step step, outcome without = outcome::no_control) {
-    return tell_plain(
-        own,
-        [&](control& its) {
-            step(its);
-            return outcome::ok;
-        },
-        without);
 }
 
 enum listing : std::uint32_t {
@@ -134,17 +118,11 @@ std::uint32_t OVROI_ControlSetSizeMode(control* own, std::uint32_t code) {
     return set(own, [code](ole::control_settings& wanted) { wanted.size_mode = code; });
 }
 std::uint32_t OVROI_ControlSetIsDropTarget(control* own, std::uint32_t takes_drops) {
-    return tell(own, {}, [takes_drops](control& its) {
-        its.take_drops(takes_drops != 0);
-        return outcome::ok;
-    });
+    return tell(own, {}, [takes_drops](control& its) { its.take_drops(takes_drops != 0); });
 }
 
 std::uint32_t OVROI_ControlSetResizeFlag(control* own, std::uint32_t) {
-    return tell(own, {}, [](control& its) {
-        its.site().repaint();
-        return outcome::ok;
-    });
+    return tell(own, {}, [](control& its) { its.site().repaint(); });
 }
 std::uint32_t OVROI_ControlDrawMode(control* own, std::uint32_t) {
     return OVROI_ControlSetResizeFlag(own, 0);
@@ -155,7 +133,6 @@ std::uint32_t OVROI_ControlShow(control* own, const ole_drawing* how) {
         draw::painter* const on = draw::painter::of_number(static_cast<std::uint32_t>(how->on));
         const RECT& area = how->area;
         if (on) its.paint(*on, {area.left, area.top, area.right, area.bottom}, ole::look_at(its.site()));
-        return outcome::ok;
     });
 }
 
@@ -229,16 +206,12 @@ std::uint32_t OVROI_ControlListBox(control* own, const ole_members_box* where) {
 
 // Work in place in a host's window.
 std::uint32_t OVROI_ControlInPlaceWindowActivated(control* own, std::uint32_t, std::uint32_t is_active) {
-    return tell(own, {}, [is_active](control& its) {
-        its.window_activated(is_active != 0);
-        return outcome::ok;
-    });
+    return tell(own, {}, [is_active](control& its) { its.window_activated(is_active != 0); });
 }
 std::uint32_t OVROI_ControlInPlaceResizeBorder(control* own, std::uint32_t is_frame, const RECT* area) {
     return tell(own, {}, [=](control& its) {
         its.place_tools(is_frame ? embed::tool_border::frame : embed::tool_border::document,
                         {area->left, area->top, area->right, area->bottom});
-        return outcome::ok;
     });
 }
 // The object fills the control's window, which the caller has moved.
@@ -320,28 +293,28 @@ std::uint32_t OVROI_ControlFreeBinary(control* own, ole_binary* stored) {
 
 // Notifications from the host.
 std::uint32_t OVROI_ControlInvalidate(control* own) {
-    return note(own, [](control& its) { its.site().repaint(); });
+    return tell_plain(own, [](control& its) { its.site().repaint(); });
 }
 std::uint32_t OVROI_ControlFreezeEvents(control* own, std::uint32_t begins) {
-    return note(own, [begins](control& its) { its.freeze_events(begins != 0); });
+    return tell_plain(own, [begins](control& its) { its.freeze_events(begins != 0); });
 }
 std::uint32_t OVROI_ControlSetDisplayName(control* own, const char16_t* name) {
-    return note(own, [name](control& its) { its.set_name(name ? name : u""); });
+    return tell_plain(own, [name](control& its) { its.set_name(name ? name : u""); });
 }
 std::uint32_t OVROI_ControlAttributeChanged(control* own, std::uint32_t field) {
-    return note(
+    return tell_plain(
         own, [field](control& its) { its.field_changed(field); }, outcome::ok);
 }
 std::uint32_t OVROI_ControlWindowAttributeChanged(control* own, std::uint32_t field) {
-    return note(
+    return tell_plain(
         own, [field](control& its) { its.field_changed(field, true); }, outcome::ok);
 }
 std::uint32_t OVROI_ControlDisplayAsDefault(control* own, std::uint32_t is_default) {
-    return note(
+    return tell_plain(
         own, [is_default](control& its) { its.show_as_default(is_default != 0); }, outcome::ok);
 }
 std::uint32_t OVROI_ControlSetNotify(control* own, ole_notice_receiver notify, std::uintptr_t data) {
-    return note(own, [=](control& its) {
+    return tell_plain(own, [=](control& its) {
         if (!notify) return its.tell_work_to(nullptr);
         its.tell_work_to([=](bool begins) {
             const ole_notice what{begins ? 85U : 86U, 0};
@@ -352,10 +325,10 @@ std::uint32_t OVROI_ControlSetNotify(control* own, ole_notice_receiver notify, s
 
 // Keys and messages for the object.
 std::uint32_t OVROI_ControlEatsEscape(control* own, std::uint32_t* does) {
-    return note(own, [does](control& its) { *does = its.wants_key(VK_ESCAPE); });
+    return tell_plain(own, [does](control& its) { *does = its.wants_key(VK_ESCAPE); });
 }
 std::uint32_t OVROI_ControlEatsReturn(control* own, std::uint32_t* does) {
-    return note(own, [does](control& its) { *does = its.wants_key(VK_RETURN); });
+    return tell_plain(own, [does](control& its) { *does = its.wants_key(VK_RETURN); });
 }
 std::uint32_t OVROI_ControlTranslateAccelerator(control* own, const MSG* key) {
     if (!own) return 0;

@@ -8,12 +8,21 @@
 
 namespace ole {
 
-// Holds the control, since its events may end it.
+// Holds the control, since its events may end it. A step that returns nothing always succeeds.
+template <typename Step>
+outcome outcome_of(control& own, Step step) {
+    const std::shared_ptr<control> kept = own.shared_from_this();
+    if constexpr (std::is_void_v<std::invoke_result_t<Step, control&>>) {
+        step(*kept);
+        return outcome::ok;
+    } else {
+        return step(*kept);
+    }
+}
+
 template <typename Step>
 std::uint32_t tell(control* own, outcome_codes special, Step step) {
-    if (!own) return told(outcome::no_control, special);
-    const std::shared_ptr<control> kept = own->shared_from_this();
-    return told(step(*kept), special);
+    return told(own ? outcome_of(*own, step) : outcome::no_control, special);
 }
 
 // The outcome alone, without a code for scripts.
@@ -21,9 +30,7 @@ constexpr std::uint32_t plain(outcome what) { return static_cast<std::uint32_t>(
 
 template <typename Step>
 std::uint32_t tell_plain(control* own, Step step, outcome without = outcome::no_control) {
-    if (!own) return plain(without);
-    const std::shared_ptr<control> kept = own->shared_from_this();
-    return plain(step(*kept));
+    return plain(own ? outcome_of(*own, step) : without);
 }
 
 }  // namespace ole

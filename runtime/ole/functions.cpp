@@ -35,14 +35,18 @@ std::uint32_t create(COB_THIS* session) {
     return give_number<type_longptr>(session, ob_get_longptr_field(session, object, native_field));
 }
 
+template <typename Native, typename Step>
+std::uint32_t give_outcome(COB_THIS* session, Step step) {
+    Native* const native = native_of<Native>(session, session->current_object);
+    return give_int(session, native ? static_cast<std::int16_t>(step(*native)) : no_object);
+}
+
 // `read` reads the arguments and returns the step to run with the native object.
 template <typename Native, typename Read>
 std::uint32_t give_outcome(COB_THIS* session, std::uint32_t count, Read read) {
     arguments given(session, count);
     const auto step = read(given);
-    if (given.has_null()) return give_null(session, type_int);
-    Native* const native = native_of<Native>(session, session->current_object);
-    return give_int(session, native ? static_cast<std::int16_t>(step(*native)) : no_object);
+    return given.has_null() ? give_null(session, type_int) : give_outcome<Native>(session, step);
 }
 
 // 77 is the value of a variable that has never been set.
@@ -90,25 +94,21 @@ OV_EXPORT std::uint32_t fnOpenStg(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-OV_EXPORT std::uint32_t fnCloseStg(COB_THIS* session, std::uint32_t count) {
-    return give_outcome<storage>(session, count,
-                                 [](arguments&) { return [](storage& own) { return own.close(); }; });
+OV_EXPORT std::uint32_t fnCloseStg(COB_THIS* session, std::uint32_t) {
+    return give_outcome<storage>(session, [](storage& own) { return own.close(); });
 }
 
 // Releases the native storage, so the object can't be used afterwards.
-OV_EXPORT std::uint32_t fnSTGClear(COB_THIS* session, std::uint32_t count) {
-    return give_outcome<storage>(session, count, [session](arguments&) {
-        return [session](storage& own) {
-            if (own.is_open() && own.close() != 0) return -9;
-            end_part<storage_part>(session, native_field);
-            return 0;
-        };
+OV_EXPORT std::uint32_t fnSTGClear(COB_THIS* session, std::uint32_t) {
+    return give_outcome<storage>(session, [session](storage& own) {
+        if (own.is_open() && own.close() != 0) return -9;
+        end_part<storage_part>(session, native_field);
+        return 0;
     });
 }
 
-OV_EXPORT std::uint32_t fnSTGSave(COB_THIS* session, std::uint32_t count) {
-    return give_outcome<storage>(session, count,
-                                 [](arguments&) { return [](storage& own) { return own.save(); }; });
+OV_EXPORT std::uint32_t fnSTGSave(COB_THIS* session, std::uint32_t) {
+    return give_outcome<storage>(session, [](storage& own) { return own.save(); });
 }
 
 OV_EXPORT std::uint32_t fnSTGSaveAs(COB_THIS* session, std::uint32_t count) {
@@ -152,12 +152,10 @@ OV_EXPORT std::uint32_t fnMemberRename(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnstmCreate(COB_THIS* session, std::uint32_t) { return create<stream>(session); }
 
-OV_EXPORT std::uint32_t fnstmDestroy(COB_THIS* session, std::uint32_t count) {
-    return give_outcome<stream>(session, count, [session](arguments&) {
-        return [session](stream&) {
-            end_part<stream>(session, native_field);
-            return 0;
-        };
+OV_EXPORT std::uint32_t fnstmDestroy(COB_THIS* session, std::uint32_t) {
+    return give_outcome<stream>(session, [session](stream&) {
+        end_part<stream>(session, native_field);
+        return 0;
     });
 }
 
@@ -177,13 +175,11 @@ OV_EXPORT std::uint32_t fnOpenStm(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-OV_EXPORT std::uint32_t fnCloseStm(COB_THIS* session, std::uint32_t count) {
-    return give_outcome<stream>(session, count, [session](arguments&) {
-        return [session](stream& own) {
-            const int result = own.close();
-            if (!result) ob_set_obinst_field(session, session->current_object, storage_field, nullptr);
-            return result;
-        };
+OV_EXPORT std::uint32_t fnCloseStm(COB_THIS* session, std::uint32_t) {
+    return give_outcome<stream>(session, [session](stream& own) {
+        const int result = own.close();
+        if (!result) ob_set_obinst_field(session, session->current_object, storage_field, nullptr);
+        return result;
     });
 }
 

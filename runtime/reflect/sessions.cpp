@@ -155,8 +155,7 @@ class OVISessionImpl : public object<answers<OVISession, OVIID_OVISession>,
         std::lock_guard lock(known->lock());
         COB_THIS* ended = known->runtime();
         if (!ended) return;
-        kept_current_session current;
-        rt_set_current_this(ended);
+        const kept_current_session current(ended);
         reflection::end_with_heap(ended);
     }
 

@@ -2,7 +2,7 @@
 // read must be written and read again to the same bytes.
 #include <cstdlib>
 
-#include "../../runtime/distrib/replies.h"
+#include "../../runtime/distrib/sessionmessage.h"
 #include "../../runtime/distrib/values.h"
 #include "../runtime/testsession.h"
 

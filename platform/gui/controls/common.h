@@ -37,4 +37,16 @@ constexpr draw::point place_in(std::intptr_t second) {
     return {static_cast<std::int16_t>(second), static_cast<std::int16_t>(second >> 16)};
 }
 
+// Convert a place in a window's inner area to one on the screen, and back.
+inline draw::point to_screen(HWND window, draw::point place) {
+    POINT moved{place.x, place.y};
+    ClientToScreen(window, &moved);
+    return {moved.x, moved.y};
+}
+inline draw::point from_screen(HWND window, draw::point place) {
+    POINT moved{place.x, place.y};
+    ScreenToClient(window, &moved);
+    return {moved.x, moved.y};
+}
+
 }  // namespace gui

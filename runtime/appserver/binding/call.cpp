@@ -144,8 +144,7 @@ bool component_call::write_call() {
     routine_ = find_routine(session_, its_class, slot_);
     if (!routine_ || routine_.prototype().argument_count() != arguments_.size()) return false;
     const ob_prototype& prototype = routine_.prototype();
-    result_place_ = {routine_.group, prototype.return_type,
-                     (prototype.flags & ob_prototype::returns_array) != 0};
+    result_place_ = declared_place::of_result(routine_.group, prototype);
     if (its_class->descends_from(system_type::corbaobject::id) &&
         (slot_ == system_type::corbaobject::slot::isa || slot_ == system_type::corbaobject::slot::narrow))
         return is_answered_here_ = ask_here();
@@ -354,6 +353,6 @@ ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
 
 }  // namespace
 
-OB_IMARSHALING* make_component_call(component_session& target) { return slots::make<component_call>(target); }
+OB_IMARSHALING* component_session::make_marshaler() { return slots::make<component_call>(*this); }
 
 }  // namespace appserver

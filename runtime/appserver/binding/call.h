@@ -5,8 +5,6 @@
 
 namespace appserver {
 
-class component_session;
-
 // QueryInterface() of a request returns its sendable_call for this id.
 inline constexpr OVIID IID_sendable_call{
     0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x06}};
@@ -18,8 +16,5 @@ class sendable_call {
   protected:
     ~sendable_call() = default;
 };
-
-// Null when memory runs out.
-OB_IMARSHALING* make_component_call(component_session& target);
 
 }  // namespace appserver

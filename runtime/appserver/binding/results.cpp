@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <iterator>
 
-#include "interopdates.h"
-#include "interopdecimal.h"
+#include "extension/resultsets.h"
 #include "objmgr/interopobject.h"
 #include "shr/format.h"
+#include "sql/transactions.h"
 #include "values/value.h"
 #include "win/utf8.h"
 #include "wireforms.h"
@@ -129,7 +129,22 @@ void read_cell(orb::stream& from, column& to) {
 
 // ---- a result that has arrived
 
-class received_result : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
+// Returns false when the cell has no such value.
+bool read(const column& from, std::size_t row, extension::result_item& item) {
+    switch (from.type->type) {
+        case type_string: item.text = win::from_utf8(from.texts[row]); return true;
+        case type_decimal: return take_decimal(from.texts[row], item.decimal);
+        case type_date: return take_day(from.numbers[row], item.moment);
+        case type_time: return take_part_of_day(from.numbers[row], item.moment);
+        case type_datetime:
+            return take_day(from.numbers[2 * row], item.moment) &&
+                   take_part_of_day(from.numbers[2 * row + 1], item.moment);
+        default: item.number = from.numbers[row]; return true;
+    }
+}
+
+class received_result
+    : public interop::object<interop::answers<extension::itemised_result, OVIID_IOV_ResultSet>> {
   public:
     received_result(std::uint32_t rows, std::vector<column> columns)
         : rows_(rows), columns_(std::move(columns)) {}
@@ -138,85 +153,26 @@ class received_result : public interop::object<interop::answers<IOV_ResultSet, O
     OVRESULT GetColumnCount(std::uint32_t* count) override {
         return interop::give(count, static_cast<std::uint32_t>(columns_.size()));
     }
-    OVRESULT GetColumnMetaData(std::uint32_t number, OVIString** name, OVIString** label, std::uint16_t* type,
-                               std::uint32_t* width, std::uint32_t* more) override {
-        if (number - 1 >= columns_.size()) return OVRESULT_INVALID_ARGUMENT;
-        const column& found = columns_[number - 1];
-        if (type) *type = found.value_type();
-        if (width) *width = found.type->type == type_decimal ? found.precision : found.length;
-        if (more) *more = 0;
-        const OVRESULT done = name ? give_text(found.name, name) : 0;
-        return label && done >= 0 ? give_text(found.label, label) : done;
-    }
-
-    OVRESULT GetString(std::uint32_t row, std::uint32_t number, OVIString** item) override {
-        return read(row, number, type_string, item,
-                    [&](const column& found) { return give_text(found.texts[row - 1], item); });
-    }
-    OVRESULT GetDateTime(std::uint32_t row, std::uint32_t number, OVIDateTime** item) override {
-        return read(row, number, type_datetime, item, [&](const column& found) {
-            shr_datetime moment{};
-            const double* const told = &found.numbers[2 * std::size_t{row - 1}];
-            return take_day(told[0], moment) && take_part_of_day(told[1], moment)
-                       ? interop::hand_out(CreateOVIDateTimeRuntime, moment, OVIID_OVIDateTime, item)
-                       : OVRESULT_FAIL;
-        });
-    }
-    OVRESULT GetDate(std::uint32_t row, std::uint32_t number, OVIDate** item) override {
-        return read(row, number, type_date, item, [&](const column& found) {
-            shr_datetime date{};
-            return take_day(found.numbers[row - 1], date)
-                       ? interop::hand_out(CreateOVIDateRuntime, date, OVIID_OVIDate, item)
-                       : OVRESULT_FAIL;
-        });
-    }
-    OVRESULT GetTime(std::uint32_t row, std::uint32_t number, OVITime** item) override {
-        return read(row, number, type_time, item, [&](const column& found) {
-            shr_datetime time{};
-            return take_part_of_day(found.numbers[row - 1], time)
-                       ? interop::hand_out(CreateOVITimeRuntime, time, OVIID_OVITime, item)
-                       : OVRESULT_FAIL;
-        });
-    }
-    OVRESULT GetDecimal(std::uint32_t row, std::uint32_t number, OVIDecimal** item) override {
-        return read(row, number, type_decimal, item, [&](const column& found) {
-            shr_dec decimal;
-            return take_decimal(found.texts[row - 1], decimal)
-                       ? interop::hand_out(CreateOVIDecimalRuntime, decimal, OVIID_OVIDecimal, item)
-                       : OVRESULT_FAIL;
-        });
-    }
-    OVRESULT GetNumber(std::uint32_t row, std::uint32_t number, double* item,
-                       std::uint32_t* is_null) override {
-        constexpr sequence not_numbers[] = {decimals, binaries, texts, days, parts, datetimes};
-        if (!item || !is_null || !exists(row, number) || columns_[number - 1].type == &unknown_type ||
-            std::ranges::count(not_numbers, columns_[number - 1].type->items))
-            return OVRESULT_INVALID_ARGUMENT;
-        const column& found = columns_[number - 1];
-        *is_null = found.nulls[row - 1];
-        *item = *is_null ? 0 : found.numbers[row - 1];
-        return 0;
-    }
-
-    OVRESULT CopyFrom(IOV_ResultSet*) override { return 0; }
     OVRESULT GetKind(std::uint32_t* kind) override { return interop::give(kind, std::uint32_t{1}); }
 
   private:
-    static OVRESULT give_text(const std::string& text, OVIString** item) {
-        return CreateOVIString(win::from_utf8(text).c_str(), item);
+    OVRESULT describe(std::uint32_t number, extension::result_column& told) override {
+        if (number - 1 >= columns_.size()) return OVRESULT_INVALID_ARGUMENT;
+        const column& found = columns_[number - 1];
+        told = {win::from_utf8(found.name), win::from_utf8(found.label), found.value_type(),
+                found.type->type == type_decimal ? found.precision : found.length};
+        return 0;
     }
-    bool exists(std::uint32_t row, std::uint32_t number) const {
-        return row - 1 < rows_ && number - 1 < columns_.size();
-    }
-    template <typename Object, typename Make>
-    OVRESULT read(std::uint32_t row, std::uint32_t number, std::uint16_t type, Object** item,
-                  const Make& make) const {
-        if (!item || !exists(row, number)) return OVRESULT_INVALID_ARGUMENT;
+
+    OVRESULT find(std::uint32_t row, std::uint32_t number, std::uint16_t type,
+                  extension::result_item& item) override {
+        if (row - 1 >= rows_ || number - 1 >= columns_.size()) return OVRESULT_INVALID_ARGUMENT;
         const column& found = columns_[number - 1];
         const bool is_unknown = found.type == &unknown_type;
-        if (found.type->type != type && !is_unknown) return OVRESULT_INVALID_ARGUMENT;
-        *item = nullptr;
-        return is_unknown || found.nulls[row - 1] ? 0 : make(found);
+        if (is_unknown ? type == type_double : !extension::is_read_as(type, found.type->type))
+            return OVRESULT_INVALID_ARGUMENT;
+        item.is_null = is_unknown || found.nulls[row - 1];
+        return item.is_null || read(found, row - 1, item) ? 0 : OVRESULT_FAIL;
     }
 
     const std::uint32_t rows_;
@@ -254,15 +210,6 @@ bool read_column(orb::stream& from, std::uint32_t rows, column& to) {
 }
 
 // ---- any result, on its way
-
-template <typename Runtime, typename Cell, typename Object>
-const Cell* cell_of(Object* object, const OVIID& id) {
-    const auto known = interop::query<Runtime>(object, id);
-    Cell* found = nullptr;
-    std::uint32_t is_null = 0;
-    if (!known || object->IsNull(&is_null) < 0 || is_null || known->GetCell(&found) < 0) return nullptr;
-    return found;
-}
 
 class result_copier {
   public:
@@ -324,60 +271,26 @@ class result_copier {
         return true;
     }
 
-    template <typename Object, typename Take>
-    OVRESULT take(OVRESULT (IOV_ResultSet::*read)(std::uint32_t, std::uint32_t, Object**), std::uint32_t row,
-                  std::uint32_t number, const Take& take) {
-        Object* found = nullptr;
-        const OVRESULT done = (from_.*read)(row, number, &found);
-        const auto owner = slots::counted<Object>::adopt(found);
-        if (found) take(found);
-        return done;
-    }
-
-    // IOV_ResultSet has no function for blobs, so they are sent as null.
+    // Bytes are sent as null, since results can't express them.
     OVRESULT read(std::uint32_t row, std::uint32_t number, std::uint16_t type, cell& value, bool& is_null) {
+        extension::result_item item;
+        const OVRESULT done = extension::read_item(from_, row, number, sql::database_type(type), item);
+        is_null = item.is_null;
         switch (type) {
-            case type_blob: return 0;
-            case type_string:
-                return take(&IOV_ResultSet::GetString, row, number, [&](OVIString* found) {
-                    const char16_t* const text = interop::text_of(found);
-                    is_null = !text;
-                    if (text) value.text = win::to_utf8(text);
-                });
-            case type_decimal:
-                value.text.assign(1, '0');
-                return take(&IOV_ResultSet::GetDecimal, row, number, [&](OVIDecimal* found) {
-                    const auto* const decimal =
-                        cell_of<OVIDecimalRuntime, shr_dec>(found, OVIID_OVIDecimalRuntime);
-                    is_null = !decimal;
-                    if (decimal) value.text = text_of(*decimal);
-                });
+            case type_blob: break;
+            case type_string: value.text = win::to_utf8(item.text); break;
+            case type_decimal: value.text = is_null ? "0" : text_of(item.decimal); break;
             case type_date:
-                return take(&IOV_ResultSet::GetDate, row, number, [&](OVIDate* found) {
-                    const auto* const date =
-                        cell_of<OVIDateRuntime, shr_datetime>(found, OVIID_OVIDateRuntime);
-                    is_null = !date;
-                    if (date) value.number = day_of(*date);
-                });
+                if (!is_null) value.number = day_of(item.moment);
+                break;
             case type_time:
-                return take(&IOV_ResultSet::GetTime, row, number, [&](OVITime* found) {
-                    const auto* const time =
-                        cell_of<OVITimeRuntime, shr_datetime>(found, OVIID_OVITimeRuntime);
-                    is_null = !time;
-                    if (time) value.number = part_of_day(*time);
-                });
+                if (!is_null) value.number = part_of_day(item.moment);
+                break;
             case type_datetime:
-                return take(&IOV_ResultSet::GetDateTime, row, number, [&](OVIDateTime* found) {
-                    const auto* const moment =
-                        cell_of<OVIDateTimeRuntime, shr_datetime>(found, OVIID_OVIDateTimeRuntime);
-                    is_null = !moment;
-                    if (moment) value.number = day_of(*moment), value.part = part_of_day(*moment);
-                });
+                if (!is_null) value = {day_of(item.moment), part_of_day(item.moment)};
+                break;
+            default: value.number = is_null ? 0 : item.number;
         }
-        std::uint32_t null_flag = 0;
-        const OVRESULT done = from_.GetNumber(row, number, &value.number, &null_flag);
-        is_null = null_flag != 0;
-        if (is_null) value.number = 0;
         return done;
     }
 

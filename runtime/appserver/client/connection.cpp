@@ -5,7 +5,6 @@
 #include "components.h"
 #include "objmgr/crossing.h"
 #include "orboptions.h"
-#include "proxies.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
 
@@ -92,7 +91,7 @@ class component_server final : public distrib::other_server {
         std::u16string why;
         if (find(component_named(name), factory) && is_a(factory, factory_id) &&
             ask_for_object(factory.get(), "create", {}, instance, &why))
-            made = make_proxy_of(*session_.get(), std::move(instance), name, local_class);
+            made = session_->make_proxy(std::move(instance), name, local_class);
         if (made) return {};
         failure error = fail(failures::object_not_made, {name});
         if (!why.empty()) error.text += u" " + why;
@@ -119,7 +118,7 @@ class component_server final : public distrib::other_server {
                        : home_ids(full_name, win::to_utf8(local_class), win::to_utf8(home));
         if (std::ranges::none_of(ids, [&](const std::string& id) { return is_a(object, id); }))
             return fail(failures::no_such_class, {local_class});
-        found = make_proxy_of(*session_.get(), std::move(object), local_class, {});
+        found = session_->make_proxy(std::move(object), local_class, {});
         return found ? failure() : fail(failures::object_not_made, {local_class});
     }
 

@@ -4,7 +4,6 @@
 #include "objmgr/crossing.h"
 #include "objmgr/linker.h"
 #include "orboptions.h"
-#include "proxies.h"
 #include "session.h"
 #include "shr/process.h"
 #include "sysfunc/nativepart.h"
@@ -46,9 +45,8 @@ outcome find(COB_THIS* session, const orb_part& part, std::u16string_view addres
     if (!part.options) return not_started;
     orb::handle found = 0;
     if (!orb::open_adapter()->find(win::to_utf8(address), found, part.options->names)) return no_object;
-    held_reference object(found);
-    OB_OBJECT* const made = make_proxy_of(*part.session.get(), std::move(object),
-                                          distrib::class_of_variable(session, target), {});
+    OB_OBJECT* const made =
+        part.session->make_proxy(held_reference(found), distrib::class_of_variable(session, target), {});
     if (!made) return no_class;
     target.set_object(made);
     return done;

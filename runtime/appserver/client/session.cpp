@@ -2,12 +2,12 @@
 
 #include "../binding/call.h"
 #include "../binding/exceptions.h"
+#include "objmgr/linker.h"
 #include "objmgr/remoteobject.h"
 #include "objmgr/request.h"
+#include "systemtypes/remote.h"
 
 namespace appserver {
-
-using distrib::failure;
 
 namespace {
 
@@ -60,6 +60,20 @@ OB_OBJECT* component_session::make_proxy(held_reference object, OB_RUNTIME_CLASS
     return made;
 }
 
+// Only these classes may have proxies: native code trusts the fields of all other system classes.
+OB_OBJECT* component_session::make_proxy(held_reference object, const std::u16string& name,
+                                         const std::u16string& local_class) {
+    OB_ILOCAL_SESSION* const local = ob_get_local_session(session_);
+    OB_RUNTIME_CLASS* its_class = local->getRuntimeClass(name.c_str());
+    if (!its_class && !local_class.empty()) its_class = local->getRuntimeClass(local_class.c_str());
+    const std::uint16_t system_class =
+        its_class ? ob_get_system_class(session_, class_handle(its_class->group->id, its_class->class_id))
+                  : no_index;
+    const bool may_have_proxies =
+        system_class == system_type::nonvisualobject::id || system_class == system_type::corbaobject::id;
+    return may_have_proxies ? make_proxy(std::move(object), its_class, name.c_str()) : nullptr;
+}
+
 void component_session::removeProxy(OB_OBJECT* object) {
     orb::open_adapter()->release(as_proxy(object)->getRemoteObjectId());
 }
@@ -79,21 +93,12 @@ bool component_session::ends_instances() {
     return *ends_instances_;
 }
 
-ob_status component_session::handle(const failure& why, value_record* substitute, OB_OBJECT* exception) {
-    if (const std::shared_ptr<distrib::failure_handler> told = handler_.lock())
-        return told->handle(why, substitute, exception);
-    distrib::raise(session_, why, exception);
-    return status::fail;
-}
-
 OVRESULT component_session::QueryInterface(const OVIID& id, void** object) {
     if (id != IID_component_session) return distant_session::QueryInterface(id, object);
     *object = this;
     AddRef();
     return status::ok;
 }
-
-OB_IMARSHALING* component_session::make_marshaler() { return make_component_call(*this); }
 
 // send() waits for the answer. The empty reply only tells the session that it can be read.
 ob_status component_session::addRequest(OB_REQUEST* request) {

@@ -20,7 +20,7 @@ class OV_INTERFACE component_session : public distrib::distant_session {
     // Without a log-in, it serves proxies that a component has received, and those of other CORBA servers.
     explicit component_session(COB_THIS* session, held_reference log_in = {},
                                std::weak_ptr<distrib::failure_handler> handler = {})
-        : distant_session(session), log_in_(std::move(log_in)), handler_(std::move(handler)) {}
+        : distant_session(session, std::move(handler)), log_in_(std::move(log_in)) {}
 
     // Returns the reference of a proxy, which still owns it; 0 for other objects.
     static orb::handle reference_of(OB_OBJECT* object);
@@ -31,6 +31,10 @@ class OV_INTERFACE component_session : public distrib::distant_session {
     // Returns a proxy that no variable holds yet; null when memory runs out. `name` is the server's name of
     // its class, if that is another one.
     OB_OBJECT* make_proxy(held_reference object, OB_RUNTIME_CLASS* its_class, const char16_t* name = nullptr);
+    // Makes a proxy that a script asks for. Its class is the first of the two names that the session knows.
+    // Returns null when it knows neither, or when that class can't have proxies.
+    OB_OBJECT* make_proxy(held_reference object, const std::u16string& name,
+                          const std::u16string& local_class);
     // Whether destroying a proxy also ends the instance at the server. False without a log-in, since others
     // may use the object, and for old servers.
     bool ends_instances();
@@ -56,7 +60,6 @@ class OV_INTERFACE component_session : public distrib::distant_session {
         else
             without_nulls_.insert(operation);
     }
-    ob_status handle(const distrib::failure& why, value_record* substitute, OB_OBJECT* exception);
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
     std::uint32_t getSessionId() override { return log_in_.get(); }
@@ -66,7 +69,6 @@ class OV_INTERFACE component_session : public distrib::distant_session {
 
   private:
     held_reference log_in_;
-    const std::weak_ptr<distrib::failure_handler> handler_;
     std::optional<bool> ends_instances_;
     bool takes_nulls_ = false;
     std::set<std::string> without_nulls_;

@@ -77,8 +77,7 @@ bool hosted_call::read_field(orb::stream& from) {
 
 bool hosted_call::read_routine(const ob_called_routine& routine, orb::stream& from) {
     const ob_prototype& prototype = routine.prototype();
-    result_place_ = {routine.group, prototype.return_type,
-                     (prototype.flags & ob_prototype::returns_array) != 0};
+    result_place_ = declared_place::of_result(routine.group, prototype);
     if (!make_arguments(prototype.argument_count())) return false;
     references_.reserve(count_);  // packets refer to its items, which must not move
     const ob_prototype_argument* const parameters = arguments_of(routine.group, prototype);
@@ -150,9 +149,7 @@ bool hosted_call::write_values(value_writer& writer, value_record* result) {
     if (result && result_place_.type != type_void) {
         // A returned array may have bounds, but is sent without them, as it is declared.
         declared_place own = result_place_;
-        if (const auto* const array = result->is_array() ? result->pointer<ob_array>() : nullptr;
-            array && !array->is_unbounded())
-            own.bounds = {array->bounds(), array->dimensions};
+        own.take_bounds(*result);
         if (!fits_place(session_, own, *result) || !writer.write(*result, result_place_)) return false;
     }
     for (const reference& each : references_)

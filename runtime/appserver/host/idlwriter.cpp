@@ -267,8 +267,7 @@ class idl_writer {
 
     std::string operation(const ob_called_routine& routine, const std::string& name) {
         const ob_prototype& prototype = routine.prototype();
-        const std::string result = type_of(
-            {routine.group, prototype.return_type, (prototype.flags & ob_prototype::returns_array) != 0});
+        const std::string result = type_of(declared_place::of_result(routine.group, prototype));
         if (name.empty() || result.empty()) return {};
         std::string text = visible(result) + " " + name + "(";
         const ob_prototype_argument* const arguments = arguments_of(routine.group, prototype);

@@ -10,7 +10,6 @@
 #include "objmgr/prototypes.h"
 #include "objmgr/requestqueue.h"
 #include "objmgr/serverhost.h"
-#include "place.h"
 #include "server.h"
 #include "sql/transactions.h"
 #include "systemtypes/events.h"

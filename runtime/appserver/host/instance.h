@@ -19,6 +19,12 @@ namespace appserver {
 class server;
 class transaction;
 
+// The server that a component's session belongs to, and its client.
+struct hosted_place {
+    server* host = nullptr;
+    std::string user;  // the name in the client's log-in; empty without a log-in
+};
+
 // A class that is hosted, as `orders/menu_card`.
 class component {
   public:

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "instance.h"
 #include "objmgr/context.h"
 #include "objmgr/interopobject.h"
 #include "objmgr/objects.h"
 #include "objmgr/serverhost.h"
-#include "place.h"
 #include "shr/textview.h"
 #include "sysfunc/objectfields.h"
 #include "systemtypes/remote.h"

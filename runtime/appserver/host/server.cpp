@@ -11,7 +11,6 @@
 #include "objmgr/processmanager.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/serverhost.h"
-#include "place.h"
 #include "plainservant.h"
 #include "shr/textview.h"
 #include "sql/transactions.h"

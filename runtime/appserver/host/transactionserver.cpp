@@ -9,7 +9,6 @@
 #include "log.h"
 #include "objmgr/classes.h"
 #include "objmgr/serverhost.h"
-#include "place.h"
 #include "server.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/ole.h"

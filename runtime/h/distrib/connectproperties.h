@@ -49,7 +49,7 @@ class connect_properties {
     // Also sets each option in the text as a property, and removes those of the former text.
     void set_options(std::u16string_view name, std::optional<std::u16string_view> value);
 
-    // Writes the password as an empty text.
+    // Writes the password, and options that set it, as empty texts.
     void write_to(connection_trace& trace) const;
 
   private:

@@ -2,25 +2,28 @@
 // uses it.
 #pragma once
 
+#include "distrib/servers.h"
 #include "objmgr/marshaling.h"
 #include "objmgr/slots.h"
 
 namespace distrib {
 
-class OV_INTERFACE distant_session : public OB_IREMOTE_SESSION {
+class OV_INTERFACE distant_session : public slots::self_counting<OB_IREMOTE_SESSION> {
   public:
     COB_THIS* session() const { return session_; }
+    // Returns what failure_handler::handle() returns. Without a handler, the failure becomes a runtime error.
+    ob_status handle(const failure& why, value_record* substitute, OB_OBJECT* exception = nullptr) const {
+        if (const std::shared_ptr<failure_handler> told = handler_.lock())
+            return told->handle(why, substitute, exception);
+        raise(session_, why, exception);
+        return status::fail;
+    }
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override {
         *object = id == IID_OB_IMARSHALING_FACTORY ? &factory_ : nullptr;
         if (!*object) return status::no_interface;
         AddRef();
         return status::ok;
-    }
-    std::uint32_t AddRef() final { return ++count_; }
-    std::uint32_t Release() final {
-        if (--count_ == 0) destroy(slots::free_memory);
-        return 0;
     }
     std::uint32_t isBusy() final { return 0; }
     void close() final {}  // the connection ends the session
@@ -34,10 +37,12 @@ class OV_INTERFACE distant_session : public OB_IREMOTE_SESSION {
     virtual OB_IMARSHALING* make_marshaler() = 0;
 
   protected:
-    explicit distant_session(COB_THIS* session) : session_(session) {}
+    distant_session(COB_THIS* session, std::weak_ptr<failure_handler> handler)
+        : session_(session), handler_(std::move(handler)) {}
     ~distant_session() = default;
 
     COB_THIS* const session_;
+    std::weak_ptr<failure_handler> handler_;
 
   private:
     // Shares the reference count of the session.
@@ -62,7 +67,6 @@ class OV_INTERFACE distant_session : public OB_IREMOTE_SESSION {
         distant_session& owner_;
     };
 
-    std::uint32_t count_ = 0;
     factory factory_{*this};
 };
 

@@ -2,7 +2,6 @@
 // server's reads the request and writes the reply. Methods that only the other one needs fail.
 #pragma once
 
-#include <atomic>
 #include <span>
 #include <string>
 
@@ -12,18 +11,8 @@
 
 namespace distrib {
 
-class OV_INTERFACE marshaler_half : public OB_IMARSHALING {
+class OV_INTERFACE marshaler_half : public slots::self_counting<OB_IMARSHALING> {
   public:
-    OVRESULT QueryInterface(const OVIID&, void** object) override {
-        *object = nullptr;
-        return status::no_interface;
-    }
-    std::uint32_t AddRef() final { return ++count_; }
-    std::uint32_t Release() final {
-        if (--count_ == 0) destroy(slots::free_memory);
-        return 0;
-    }
-
     ob_status setRequestKind(std::uint32_t) override { return status::fail; }
     ob_status setTarget(OB_OBJECT*) override { return status::fail; }
     ob_status setRoutineId(std::uint16_t, std::uint32_t) override { return status::fail; }
@@ -47,9 +36,6 @@ class OV_INTERFACE marshaler_half : public OB_IMARSHALING {
 
   protected:
     ~marshaler_half() = default;
-
-  private:
-    std::atomic<std::uint32_t> count_{0};
 };
 
 // The caller's marshaler.

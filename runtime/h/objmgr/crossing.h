@@ -11,6 +11,7 @@
 #include "objmgr/slots.h"
 #include "values/any.h"
 
+struct ob_prototype;
 struct ob_prototype_argument;
 struct ot_refpak;
 
@@ -56,7 +57,10 @@ struct declared_place {
     std::span<const ob_array_bound> bounds{};  // of a bounded array
 
     static declared_place of_parameter(ob_group* group, const ob_prototype_argument& parameter);
+    static declared_place of_result(ob_group* group, const ob_prototype& prototype);
     static declared_place of_field(OB_OBJECT* object, std::uint32_t field);
+    // Takes over the bounds of an array for which the declaration has none.
+    void take_bounds(const value_record& value);
 };
 // Whether a value from outside is what compiled code expects in the place.
 bool fits_place(COB_THIS* session, const declared_place& place, const value_record& value);

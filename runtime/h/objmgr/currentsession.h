@@ -6,6 +6,8 @@
 class kept_current_session {
   public:
     kept_current_session() = default;
+    // Makes another session the current one for the scope.
+    explicit kept_current_session(COB_THIS* current) { rt_set_current_this(current); }
     ~kept_current_session() { rt_set_current_this(current_); }
     kept_current_session(const kept_current_session&) = delete;
     kept_current_session& operator=(const kept_current_session&) = delete;

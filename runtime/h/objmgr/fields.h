@@ -2,6 +2,8 @@
 // order.
 #pragma once
 
+#include <vector>
+
 #include "objmgr/arrays.h"
 #include "objmgr/group.h"
 

@@ -43,11 +43,12 @@ template <typename T, typename... Arguments>
     return block ? new (block) made(std::forward<Arguments>(arguments)...) : nullptr;
 }
 
-// Counts references to an object that has no other interface, and destroys it with the last one.
+// Counts references to an object, and destroys it with the last one. Classes with other interfaces override
+// QueryInterface().
 template <typename Interface>
 class self_counting : public Interface {
   public:
-    OVRESULT QueryInterface(const OVIID&, void** object) final {
+    OVRESULT QueryInterface(const OVIID&, void** object) override {
         *object = nullptr;
         return status::no_interface;
     }

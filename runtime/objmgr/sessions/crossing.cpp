@@ -122,6 +122,15 @@ declared_place declared_place::of_parameter(ob_group* group, const ob_prototype_
     return place;
 }
 
+declared_place declared_place::of_result(ob_group* group, const ob_prototype& prototype) {
+    return {group, prototype.return_type, (prototype.flags & ob_prototype::returns_array) != 0};
+}
+
+void declared_place::take_bounds(const value_record& value) {
+    const auto* const array = value.is_array() ? value.pointer<ob_array>() : nullptr;
+    if (array && !array->is_unbounded()) bounds = {array->bounds(), array->dimensions};
+}
+
 declared_place declared_place::of_field(OB_OBJECT* object, std::uint32_t field) {
     const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
     value_record now{};

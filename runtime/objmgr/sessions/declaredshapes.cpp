@@ -222,8 +222,7 @@ void declared_shapes::add(std::span<const ob_class_hndl> carried) {
 }
 
 void declared_shapes::add_routine(ob_group* group, const ob_prototype& prototype) {
-    const declared_place result{group, prototype.return_type,
-                                (prototype.flags & ob_prototype::returns_array) != 0};
+    const declared_place result = declared_place::of_result(group, prototype);
     comes_back_ = true;
     if (result.type != type_void) text_ += "= :" + type_code(result) + ';';
     add(result);
@@ -359,9 +358,8 @@ std::u16string why_not_run(COB_THIS* session, const carrier& way, ob_group* grou
     }
     if (!call.is_awaited) return {};
     if (std::u16string why = why_not_answered(session, way, group, prototype); !why.empty()) return why;
-    const declared_place result{group, prototype.return_type,
-                                (prototype.flags & ob_prototype::returns_array) != 0};
-    const std::u16string other = answer_comparison(session, way, call.told).find_other(result);
+    const std::u16string other =
+        answer_comparison(session, way, call.told).find_other(declared_place::of_result(group, prototype));
     return other.empty() ? other : declared_otherwise(other);
 }
 

@@ -331,8 +331,7 @@ TEST_F(DriverThreads, LocalLinksReceiveWhatTheySend) {
 TEST_F(DriverThreads, DriversHaveNames) {
     for (const auto* const name : {u"", u"none", u"X@no such library.so", u"X"})
         EXPECT_EQ(connect_by(name, request).error.code, failures::unknown_driver);
-    register_driver(u"x", connect_locally, nullptr);
-    EXPECT_TRUE(connect_by(u"X", request).opened);
+    EXPECT_TRUE(connect_by(u"local", request).opened);
 }
 
 TEST_F(DriverThreads, TracesShowNoPassword) {

@@ -74,6 +74,7 @@ TEST(ConnectionSettings, TracesWriteWhatTheyAreAskedFor) {
     connect_properties properties;
     properties.set(property::user, u"anna");
     properties.set(property::password, u"secret");
+    properties.set_options(property::options, u"__password=hidden");
     properties.write_to(trace);
     trace.message(trace_messages, 26306, {u"off", u"off"});
     trace.indent(trace_sent_data);
@@ -84,8 +85,9 @@ TEST(ConnectionSettings, TracesWriteWhatTheyAreAskedFor) {
     const std::string bytes{std::istreambuf_iterator<char>(file), {}};
     std::u16string text(bytes.size() / 2, u' ');
     bytes.copy(reinterpret_cast<char*>(text.data()), bytes.size());
-    EXPECT_TRUE(text.starts_with(
-        u"SMI      Property: __UserId='anna'\r\nSMI      Property: __Password=''\r\n\r\nHexdump 0x"));
+    EXPECT_TRUE(
+        text.starts_with(u"SMI      Property: __UserId='anna'\r\nSMI      Property: __Password=''\r\n"
+                         u"SMI      Property: __Options=''\r\n\r\nHexdump 0x"));
     EXPECT_TRUE(text.ends_with(u" for 3 bytes\r\n  A.z              41 00 7a\r\n"));
     std::filesystem::remove(path);
 }
