@@ -230,7 +230,7 @@ void insert_dialog::tell_result() {
     const bool as_icon = SendMessageW(as_icon_, BM_GETCHECK, 0, 0) != 0,
                is_link = now() == source::file && SendMessageW(link_, BM_GETCHECK, 0, 0) != 0;
     const offered_type* const type = is_new() ? chosen_type() : nullptr;
-    const std::u16string file = now() == source::file ? text_of(file_) : u"";
+    const std::u16string file = now() == source::file ? gui::text_of(file_) : u"";
     const bool has_icon = type || !file.empty();
     EnableWindow(link_, allowed_ == contents::any && !file.empty());
     EnableWindow(as_icon_, has_icon);
@@ -268,7 +268,7 @@ void insert_dialog::accept() {
         if (!type) return;
         chosen = type->object;
     } else {
-        const std::u16string typed = text_of(file_), path = gui::whole_path(typed, u"");
+        const std::u16string typed = gui::text_of(file_), path = gui::whole_path(typed, u"");
         const std::u16string wrong = typed.empty() ? u"" : what_is_wrong_with(path);
         if (!wrong.empty()) gui::ask(window(), wrong, u"Create From File", MB_OK | MB_ICONEXCLAMATION);
         if (!IsWindow(window())) return;

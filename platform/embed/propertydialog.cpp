@@ -100,7 +100,7 @@ class property_dialog final : public gui::dialog {
     // Properties before a refused one stay set. A script may end the dialog meanwhile.
     bool set_all() {
         for (property_line& each : lines_) {
-            std::u16string text = text_of(each.field);
+            std::u16string text = gui::text_of(each.field);
             if (text == each.text) continue;
             const bool is_set = write(*control_, each.id, text);
             if (!IsWindow(each.field)) return false;

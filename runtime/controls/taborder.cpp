@@ -106,9 +106,9 @@ void controls::focus_by_key(HWND control) {
     };
     select();
     if (!IsWindow(control)) return;
-    const std::u16string before = text_of(control);
+    const std::u16string before = gui::text_of(control);
     SetFocus(control);
-    if (!IsWindow(control) || text_of(control) == before) return;
+    if (!IsWindow(control) || gui::text_of(control) == before) return;
     std::uint32_t end = 0;
     SendMessageW(control, is_combo ? CB_GETEDITSEL : EM_GETSEL, 0, reinterpret_cast<LPARAM>(&end));
     if (!end) select();

@@ -6,12 +6,6 @@
 #include "gui/keys.h"
 #include "gui/typing.h"
 
-std::u16string controls::text_of(HWND window) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
-    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
-    return text;
-}
-
 void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event) {
     if (!SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
     SendMessageW(edit, EM_SETMODIFY, 0, 0);

@@ -125,7 +125,7 @@ OV_EXPORT std::uint32_t fnDTPGetTime(COB_THIS* session, std::uint32_t) {
 OV_EXPORT std::uint32_t fnDTPGetText(COB_THIS* session, std::uint32_t) {
     const FN_CTLDATA* picker = own_control(session);
     if (!picker || !picker->window) return sysfunc::give_text(session, {});
-    return sysfunc::give_text(session, controls::text_of(picker->window));
+    return sysfunc::give_text(session, gui::text_of(picker->window));
 }
 
 // Returns the handle of the calendar while it is dropped down, otherwise 0.

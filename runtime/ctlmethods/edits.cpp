@@ -34,7 +34,7 @@ template <edit_of& find>
 std::u16string selected_text(HWND control) {
     const HWND edit = find(control);
     if (!edit) return {};
-    const std::u16string text = controls::text_of(edit);
+    const std::u16string text = gui::text_of(edit);
     const gui::edit::selection found = selected(edit);
     return found.begin < text.size() ? text.substr(found.begin, found.end - found.begin) : std::u16string();
 }
@@ -91,8 +91,7 @@ std::int64_t line_length(HWND edit) {
 std::u16string text_line(HWND edit) {
     const auto length = static_cast<std::size_t>(line_length(edit));
     const std::int64_t begin = send(edit, EM_LINEINDEX, selected_line(edit));
-    return begin < 0 ? std::u16string()
-                     : controls::text_of(edit).substr(static_cast<std::size_t>(begin), length);
+    return begin < 0 ? std::u16string() : gui::text_of(edit).substr(static_cast<std::size_t>(begin), length);
 }
 
 // Returns the line that is at the top afterwards.

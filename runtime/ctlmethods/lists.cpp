@@ -18,8 +18,7 @@ constexpr std::int64_t at_end = -1;
 // Keeps a drop-down's attribute `text` equal to what it shows.
 template <const row_messages& rows>
 void note_text(const kept_control& list) {
-    if (list && !rows.sorts_inserted)
-        visible_fields(*list).set(attribute::text, controls::text_of(list->window));
+    if (list && !rows.sorts_inserted) visible_fields(*list).set(attribute::text, gui::text_of(list->window));
 }
 
 // Adds a row. If it is the one that was selected before a reset, the control shows its text again.

@@ -55,7 +55,7 @@ void label_control::place_edit() {
         own.font = its_look().font;
         set_look(edit, own);
     }
-    const draw::rectangle place = room_to_edit(label, label_text(edit));
+    const draw::rectangle place = room_to_edit(label, text_of(edit));
     SetWindowPos(edit, nullptr, place.left, place.top, place.width(), place.height(),
                  SWP_NOZORDER | SWP_NOACTIVATE);
 }

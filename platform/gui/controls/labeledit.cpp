@@ -75,17 +75,11 @@ HWND label_edit_in(HWND parent) {
     return nullptr;
 }
 
-std::u16string label_text(HWND edit) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(edit)) + 1, u'\0');
-    text.resize(static_cast<std::size_t>(GetWindowTextW(edit, text.data(), static_cast<int>(text.size()))));
-    return text;
-}
-
 void take_label(HWND edit) {
     const auto found = running_edits().find(edit);
     if (found == running_edits().end() || !found->second.tell) return;
     running& own = found->second;
-    const std::u16string text = label_text(edit);
+    const std::u16string text = text_of(edit);
     if (text == own.taken.value_or(own.before)) return;
     own.taken = text;
     keep_control(GetParent(edit), [tell = own.tell, &text] { tell(text); });
@@ -95,7 +89,7 @@ void end_label_edit(HWND edit, bool take) {
     const auto found = running_edits().find(edit);
     if (found == running_edits().end() || !found->second.tell) return;
     const auto tell = std::exchange(found->second.tell, nullptr);
-    const std::u16string text = label_text(edit);
+    const std::u16string text = text_of(edit);
     const bool is_told = text == found->second.taken, had_focus = GetFocus() == edit;
     const HWND parent = GetParent(edit);
     DestroyWindow(edit);

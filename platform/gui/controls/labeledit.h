@@ -22,7 +22,6 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
 void end_label_edit(HWND edit, bool take);
 
 HWND label_edit_in(HWND parent);  // null: no label is being edited there
-std::u16string label_text(HWND edit);
 
 // takes the text that stands there, and the user types on; does nothing for other windows
 void take_label(HWND edit);

@@ -194,13 +194,6 @@ void dialog::place_buttons(std::initializer_list<HWND> from_right) const {
     }
 }
 
-std::u16string dialog::text_of(HWND control) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(control)) + 1, 0);
-    text.resize(
-        static_cast<std::size_t>(GetWindowTextW(control, text.data(), static_cast<int>(text.size()))));
-    return text;
-}
-
 void dialog::fill(HWND drop_down, std::span<const std::u16string> texts, std::size_t chosen) {
     SendMessageW(drop_down, CB_RESETCONTENT, 0, 0);
     for (const std::u16string& each : texts)

@@ -71,7 +71,6 @@ class dialog {
     static void place(HWND control, const draw::rectangle& where);
     // Places a label of the width `labels`, and its field on the rest of the line.
     static void place_line(HWND label, int labels, HWND field, const draw::rectangle& line);
-    static std::u16string text_of(HWND control);
     static void fill(HWND drop_down, std::span<const std::u16string> texts, std::size_t chosen);
     static int chosen_in(HWND drop_down);  // the chosen row
     static void show(HWND control, bool shown) { ShowWindow(control, shown ? SW_SHOW : SW_HIDE); }

@@ -100,7 +100,7 @@ void dock_area::repaint_all_titles() {
 
 void dock_area::retitled(HWND sheet) {
     const HWND page = page_of(sheet);
-    SetWindowTextW(page, gui::title_of(sheet).c_str());
+    SetWindowTextW(page, gui::text_of(sheet).c_str());
     if (dock_area* const area = area_with(page)) {
         area->repaint_titles();
         area->name_window();
@@ -111,8 +111,8 @@ void dock_area::retitled(HWND sheet) {
 void dock_area::name_window() {
     if (!home_) return;
     const HWND sheet = first_sheet();
-    const std::u16string name = sheet ? gui::title_of(sheet) : std::u16string();
-    if (gui::title_of(window()) != name) SetWindowTextW(window(), name.c_str());
+    const std::u16string name = sheet ? gui::text_of(sheet) : std::u16string();
+    if (gui::text_of(window()) != name) SetWindowTextW(window(), name.c_str());
 }
 
 // The page of a sheet goes later, since it is still around the sheet.

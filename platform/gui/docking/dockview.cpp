@@ -49,7 +49,7 @@ int longest_in(std::vector<int> lengths, int room) {
 
 }  // namespace
 
-std::u16string dock_area::title_of(const place& what) const { return gui::title_of(what.page); }
+std::u16string dock_area::title_of(const place& what) const { return gui::text_of(what.page); }
 
 dock_area::layout dock_area::layout_of(const node& group) const {
     layout made = layout_without_tabs(group);

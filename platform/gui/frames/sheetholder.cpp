@@ -17,7 +17,7 @@ bool is_ending(HWND window) {
     return !record || record->ending;
 }
 
-std::u16string title_in_menu(HWND sheet) { return without_marks(title_of(sheet)); }
+std::u16string title_in_menu(HWND sheet) { return without_marks(text_of(sheet)); }
 
 // A docked sheet stands in a page of its own.
 sheet_holder* holder_of(HWND sheet) {
@@ -114,9 +114,9 @@ void sheet_holder::show_in_frame() {
     if (const auto bar = menu_bar_object(frame)) bar->show_buttons_of(large ? active_ : nullptr);
     if (!large && std::exchange(own_bar_, false)) set_menu_bar(frame, nullptr);
     if (gone()) return;
-    std::u16string title = title_of(frame);
+    std::u16string title = text_of(frame);
     if (large && IsWindow(active_))
-        if (const std::u16string inner = title_of(active_); !inner.empty()) title += u" - [" + inner + u"]";
+        if (const std::u16string inner = text_of(active_); !inner.empty()) title += u" - [" + inner + u"]";
     if (top_part* const top = top_part_of(frame); top && top->shown) top->shown->title(title);
 }
 

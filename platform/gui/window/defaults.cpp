@@ -139,7 +139,7 @@ void set_redraw(HWND window, bool redraws) {
 
 void set_text(HWND window) {
     if (top_part* const top = top_part_of(window); top && top->shown) {
-        const std::u16string text = title_of(window);
+        const std::u16string text = text_of(window);
         if (IsWindow(window)) top->shown->title(text);
     } else if (facts_of(window).has(WS_CAPTION)) {
         invalidate_frame(window);

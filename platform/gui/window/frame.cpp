@@ -78,7 +78,7 @@ void paint_caption(draw::painter& on, const facts& window) {
     options.too_long = draw::shorten::end;
     options.right_to_left = is_mirrored(window);
     if (options.right_to_left) options.across = draw::align::right;
-    on.write(room, title_of(window.window), *theme::caption_font(),
+    on.write(room, text_of(window.window), *theme::caption_font(),
              theme::text_colour(theme::part::caption, state), options);
 }
 
@@ -121,9 +121,10 @@ bool is_button(int hit) { return hit == HTCLOSE || hit == HTMAXBUTTON || hit == 
 
 }  // namespace
 
-std::u16string title_of(HWND window) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
-    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
+std::u16string text_of(HWND window) {
+    const int room = std::max(GetWindowTextLengthW(window), 0) + 1;
+    std::u16string text(static_cast<std::size_t>(room), 0);
+    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), room)));
     return text;
 }
 

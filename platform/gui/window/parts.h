@@ -331,7 +331,6 @@ int hit_test(HWND window, draw::point on_screen);
 void look_under_pointer_again();  // another window may be there now
 
 // frame.cpp: borders and captions
-std::u16string title_of(HWND window);
 void paint_frame(HWND window);
 int hit_test_frame(const facts&, draw::point from_outer);
 void press_frame(HWND window, int hit, draw::point on_screen);

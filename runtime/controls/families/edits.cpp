@@ -20,9 +20,7 @@ void set_limit(FN_CTLDATA& edit) {
 }
 
 // Keeps the attribute `text` equal to what the control shows.
-void keep_text(FN_CTLDATA& edit) {
-    visible_fields(edit).set(attribute::text, controls::text_of(edit.window));
-}
+void keep_text(FN_CTLDATA& edit) { visible_fields(edit).set(attribute::text, gui::text_of(edit.window)); }
 
 void keep_change(FN_CTLDATA& edit) {
     const auto part = gui::edit::replaced(edit.window);

@@ -102,7 +102,7 @@ const struct : control_family {
 
   private:
     static void note_text(FN_CTLDATA& list) {
-        visible_fields(list).set(attribute::text, controls::text_of(list.window));
+        visible_fields(list).set(attribute::text, gui::text_of(list.window));
     }
     template <auto tell>
     static void tell_typed_text(FN_CTLDATA& list) {

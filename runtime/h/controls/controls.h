@@ -64,5 +64,4 @@ draw::rectangle fit_on_screen(const FN_CTLDATA& window, const draw::rectangle& w
 void store_place(FN_CTLDATA& record);
 void store_size(FN_CTLDATA& record);
 
-std::u16string text_of(HWND window);  // the text that the control shows
 }  // namespace controls

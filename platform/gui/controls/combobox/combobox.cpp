@@ -209,13 +209,9 @@ void combo_control::row_taken() {
 }
 
 std::u16string combo_control::text() const {
-    if (!edit_) {
-        const int row = chosen();
-        return row == none || !rows() ? u"" : std::u16string(rows()->text(static_cast<std::size_t>(row)));
-    }
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(edit_)) + 1, 0);
-    text.resize(static_cast<std::size_t>(GetWindowTextW(edit_, text.data(), static_cast<int>(text.size()))));
-    return text;
+    if (edit_) return text_of(edit_);
+    const int row = chosen();
+    return row == none || !rows() ? u"" : std::u16string(rows()->text(static_cast<std::size_t>(row)));
 }
 
 void combo_control::set_edit_text(std::u16string_view text) {

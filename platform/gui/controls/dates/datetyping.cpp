@@ -73,7 +73,7 @@ void picker_control::take_typed() {
     if (!edit_ || !SendMessageW(edit_, EM_GETMODIFY, 0, 0)) return;
     // The program has set another value since the user began to type.
     if (shr_datetime_compare(&value_, &edited_.made)) edited_.before = value_;
-    take_text(label_text(edit_));
+    take_text(text_of(edit_));
     if (!gone()) edited_.made = value_;
 }
 
