@@ -94,11 +94,7 @@ std::u16string item_kind::field_text(const element&, const typed_form& form,
     return text_for_user(plain, form.its_type, *form.there);
 }
 
-std::u16string item_kind::text_in(HWND editor, const typed_form&) const {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(editor)) + 1, u'\0');
-    text.resize(static_cast<std::size_t>(GetWindowTextW(editor, text.data(), static_cast<int>(text.size()))));
-    return text;
-}
+std::u16string item_kind::text_in(HWND editor, const typed_form&) const { return gui::text_of(editor); }
 
 bool item_kind::is_offered(HWND) const { return true; }
 
