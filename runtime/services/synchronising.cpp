@@ -314,9 +314,6 @@ std::uint32_t get_revision(COB_THIS* session, std::uint32_t) {
 
 }  // namespace
 
-#define OV_FUNCTION(name, body) \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { return body(session, count); }
-
 OV_FUNCTION(fnSyncBase_CreateObject, answer_not_here)
 OV_FUNCTION(fnSyncBase_SetParm, answer_not_here)
 OV_FUNCTION(fnSyncBase_GetSyncReg, answer_not_here)

@@ -74,7 +74,7 @@ class arguments {
     bool has_null() const { return has_null_; }
     // Returns the type of the next argument; type_void when there is none.
     std::uint16_t next_type() const {
-        const value_record* next = left_ ? values::next_argument(session_) : nullptr;
+        const value_record* next = left_ ? values::next_evaluated(session_) : nullptr;
         if (!next) return type_void;
         --session_->arg_next;
         return next->type;
@@ -207,6 +207,12 @@ ob_blob* copy_blob(COB_THIS* session, std::span<const std::byte> bytes);
 // behind `length` units is there already. Null after runtime error 20608.
 char16_t* make_text(COB_THIS* session, std::size_t length);
 std::uint32_t give_cell(COB_THIS* session, std::uint16_t type, void* cell);
+
+// Defines a system function that only calls `body` with the session, the number of arguments and the rest.
+#define OV_FUNCTION(name, body, ...)                                       \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) { \
+        return body(session, given __VA_OPT__(, ) __VA_ARGS__);            \
+    }
 
 // Whether the session is secured against the function, which then returns 0 at once: the runtime error that
 // names it has been raised. `bits`: which of the bits that secure a session refuse the function.
