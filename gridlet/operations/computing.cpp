@@ -122,7 +122,7 @@ std::int32_t object::set_row(std::int32_t row) {
         if (!has_ended() && get_row_id(row, 0) != id) row = get_row_from_id(id, 0);
         return !has_ended() && row;
     };
-    if (accept() < 0) return answer::refused;
+    if (lead_to_refused(edited_.accept()) < 0) return answer::refused;
     if (!follow()) return answer::failed;
     if (notify(event::rowchanging, {number_value(row_), number_value(row)})) return answer::refused;
     if (!follow()) return answer::failed;
@@ -148,7 +148,7 @@ std::int32_t object::set_column(column_place column) {
     with_view([](view_control& view) { view.note_chosen_item(); });
     if (column.number == column_) return answer::done;
     const std::u16string name = chosen->name;
-    if (accept() < 0) return answer::refused;
+    if (lead_to_refused(edited_.accept()) < 0) return answer::refused;
     if (has_ended() || !find_column(column)) return answer::failed;
     column_ = column.number;
     lead_on();

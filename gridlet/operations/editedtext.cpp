@@ -198,7 +198,7 @@ std::int32_t edited_text::check_rows(bool leads) {
                 return answer::refused;
             if (of_.get_row_id(row, 0) != static_cast<std::int32_t>(id)) return answer::refused;
             set(text());
-            if (of_.accept_text() < 0 || of_.has_ended()) return answer::refused;
+            if (accept() < 0 || of_.has_ended()) return answer::refused;
         }
     }
     return answer::done;

@@ -22,7 +22,7 @@ std::int32_t object::notify_of_database(event happened, std::initializer_list<va
     const auto is_used = [](const auto& each) { return each->user_row() != 0; };
     const bool leads = win::cause() || std::ranges::none_of(users(), is_used);
     for (const auto& each : users()) {
-        if (!each->window_ || each->edited_.check_rows(leads) >= 0) continue;
+        if (!each->window_ || each->lead_to_refused(each->edited_.check_rows(leads)) >= 0) continue;
         database_.refuse(leads ? each->edited_.refusal() : each->edited_.message());
         return ends;
     }
@@ -101,7 +101,7 @@ std::int32_t object::set_item(std::int32_t row, column_place column, const value
 
 std::int32_t object::set_text(std::u16string_view text) { return edited_.set(text, true, true); }
 std::u16string object::get_text() { return edited_.text(); }
-std::int32_t object::accept_text() { return accept(true); }
+std::int32_t object::accept_text() { return lead_to_refused(edited_.accept(true)); }
 std::u16string object::get_message_text() { return edited_.message(); }
 
 }  // namespace gridlet

@@ -134,9 +134,10 @@ class object final : public contents {
     std::vector<std::shared_ptr<object>> users() const;     // all Gridlets that show these rows
     // Runs the script of `rowchange` if the current row is another one now. Returns `answer`.
     std::int32_t tell_row(std::int32_t answer);
-    // Accepts the typed text for a script. When it is refused, and the user has started the script from
-    // another control, such as a button "Save", the focus goes back to the text.
-    std::int32_t accept(bool by_accept_text = false);
+    // Call it with the answer when a script has a text accepted. If the user has started the script and has
+    // left the refused text for another control, such as a button "Save", the focus goes back. Returns
+    // `answer`.
+    std::int32_t lead_to_refused(std::int32_t answer) const;
     // Accepts typed texts in all Gridlets of these rows. Returns the one whose text was refused, or null.
     std::shared_ptr<object> gridlet_refusing_text();
     bool take_texts();  // accepts typed texts before a copy; false when this Gridlet has ended

@@ -93,7 +93,7 @@ void object::go_on_typing() {
 std::shared_ptr<object> object::gridlet_refusing_text() {
     std::shared_ptr<object> refusing;
     for (const auto& each : users()) {
-        if (each->accept() == answer::refused && !refusing) refusing = each;
+        if (each->lead_to_refused(each->edited_.accept()) == answer::refused && !refusing) refusing = each;
         if (has_ended()) return each;
     }
     return refusing;

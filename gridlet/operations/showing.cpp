@@ -12,8 +12,7 @@ bool object::with_view(const std::function<void(view_control&)>& work) const {
     return shown;
 }
 
-std::int32_t object::accept(bool by_accept_text) {
-    const std::int32_t answer = edited_.accept(by_accept_text);
+std::int32_t object::lead_to_refused(std::int32_t answer) const {
     if (answer == answer::refused && win::cause() && IsWindowVisible(window_) && gui::has_gone_on(window_))
         with_view([](view_control& view) { view.lead_to_refused(); });
     return answer;
