@@ -119,6 +119,7 @@ template <std::size_t numbers>
 std::uint32_t get_by(COB_THIS* session, std::uint32_t count,
                      int (*find)(const gui::ribbon::items&, const std::array<std::int32_t, numbers>&)) {
     return give_success(session, count, [&](const bar& in, arguments& given) {
+        if (count != numbers + 1) return false;
         std::array<std::int32_t, numbers> told;
         for (std::int32_t& each : told) each = given.long_number();
         return !given.has_null() && give_item(session, given, in, find(in.items, told));
@@ -180,7 +181,8 @@ OV_EXPORT std::uint32_t fnRibbonBarGetItemByTag(COB_THIS* session, std::uint32_t
 }
 
 OV_EXPORT std::uint32_t fnRibbonBarGetChildItemCount(COB_THIS* session, std::uint32_t count) {
-    return give_number(session, count, [](const bar& in, arguments& given) {
+    return give_number(session, count, [&](const bar& in, arguments& given) {
+        if (count != 1) return -1;
         const std::int32_t handle = given.long_number();
         return in.items.find(handle) ? static_cast<int>(in.items.in(handle).size()) : -1;
     });
