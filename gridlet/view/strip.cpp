@@ -7,8 +7,10 @@ namespace gridlet {
 strip::strip(std::size_t rows, heights usual, std::span<const std::vector<std::uint32_t>> starts,
              const row_height& height_of, const is_closed& closed)
     : rows_(rows), usual_(std::move(usual)) {
-    if (height_of) sums_.push_back(0);
-    for (std::size_t i = 0; height_of && i < rows; ++i) sums_.push_back(sums_.back() + height_of(i));
+    if (height_of) {
+        sums_.push_back(0);
+        for (std::size_t i = 0; i < rows; ++i) sums_.push_back(sums_.back() + height_of(i));
+    }
     if (rows) find_groups(starts, closed);
     for (std::size_t i = 0; i < groups_.size(); ++i) {
         groups_[i].top = height_;

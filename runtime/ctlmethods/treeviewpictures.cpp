@@ -45,11 +45,12 @@ void give_to_level(HWND tree, std::int32_t wanted, const tree_view::item& pictur
 bool set_level(FN_CTLDATA& tree, std::int32_t level, std::int32_t picture, std::int32_t selected,
                std::int32_t state_picture, std::int32_t overlay) {
     if (level < 1 || picture < 0 || selected < 0 || state_picture < 0 || overlay < 0) return false;
-    tree_view::item& pictures = tree.attached.get<level_pictures>()[level];
+    tree_view::item pictures;
     pictures.picture = picture - 1;
     pictures.selected_picture = selected - 1;
     pictures.state = (static_cast<std::uint32_t>(state_picture) & 15) << 12 |
                      (static_cast<std::uint32_t>(overlay) & 15) << 8;
+    tree.attached.get<level_pictures>()[level] = pictures;
     give_to_level(tree.window, level, pictures);
     return true;
 }

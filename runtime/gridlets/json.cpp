@@ -16,11 +16,11 @@ std::uint32_t import_json(COB_THIS* session, std::uint32_t count, wanted what) {
     if (!session->current_object || has_null) return sysfunc::give_null(session, type_long);
     std::u16string mistake;
     const auto gridlet = gridlets::find_defined(session, session->current_object);
-    const std::int32_t done =
-        !gridlet ? answer::failed
-        : what == wanted::one_row
-            ? gridlet->import_json_row(json, row, how.range.to, mistake)
-            : gridlet->import_json(json, how.range, what == wanted::rows_by_key, mistake);
+    std::int32_t done = answer::failed;
+    if (gridlet && what == wanted::one_row)
+        done = gridlet->import_json_row(json, row, how.range.to, mistake);
+    else if (gridlet)
+        done = gridlet->import_json(json, how.range, what == wanted::rows_by_key, mistake);
     return how.give(session, done, mistake);
 }
 

@@ -29,6 +29,6 @@ struct opening {
 
     sysfunc::arguments rest;  // the arguments that follow
     sysfunc::variable target;
-    std::optional<value_record> parameter;
+    std::optional<value_record> parameter;  // copied, since reading the next argument may reuse its memory
     std::u16string class_name;
 };

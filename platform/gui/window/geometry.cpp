@@ -116,7 +116,6 @@ draw::rectangle inner_on_screen(HWND window) {
     return with_record(window, [](const win::window& record) { return inner_on_screen(record); });
 }
 
-// Returns the outer area of a window, counted from the corner inside of `around`, or of the screen for null.
 draw::rectangle area_of(HWND window, HWND around) {
     const draw::point corner = around ? inner_on_screen(around).corner() : draw::point{};
     return outer_on_screen(window).moved(-corner.x, -corner.y);

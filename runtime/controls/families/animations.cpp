@@ -109,7 +109,7 @@ const struct : control_family {
             // `originalsize` becomes false when the control no longer has the clip's size.
             case attribute::width:
             case attribute::height:
-                if (clip && gui::area_of(record.window).area() != clip->area())
+                if (clip && IsWindow(record.window) && gui::area_of(record.window).area() != clip->area())
                     fields.set(attribute::originalsize, 0);
                 return;
             default: InvalidateRect(record.window, nullptr, true);
