@@ -20,6 +20,7 @@ updater::updater(database_access& over, const definition& of, rows& written)
     : over_(over),
       of_(of),
       rows_(written),
+      key_columns_(key_columns(of)),
       writing_(shr::db::statement::repeated(*over.in_use_)),
       reading_(shr::db::statement::repeated(*over.in_use_)) {
     for (const element* each : columns_of(of))
@@ -251,16 +252,9 @@ std::vector<value> updater::items_for(std::span<const std::size_t> columns) cons
     return items;
 }
 
-std::vector<std::size_t> updater::key_columns() const {
-    std::vector<std::size_t> keys;
-    for (std::size_t i = 0; i < columns_.size(); ++i)
-        if (columns_[i].is_key) keys.push_back(i);
-    return keys;
-}
-
 std::vector<value> updater::keys_of(rows::row row) const {
     std::vector<value> keys;
-    for (const std::size_t each : key_columns())
+    for (const std::size_t each : key_columns_)
         keys.push_back(rows_.columns()[each].get_whole(rows_.as_passed(row)));
     return keys;
 }
@@ -268,11 +262,10 @@ std::vector<value> updater::keys_of(rows::row row) const {
 // Adds the key of a row that this update has just written.
 bool updater::add_new_key(sql& to, rows::row row) {
     std::vector<value> keys = keys_of(row);
-    const std::vector<std::size_t> its_keys = key_columns();
     for (const made_item& each : made_) {
-        const auto found = std::ranges::find(its_keys, each.column);
-        if (each.row != row || found == its_keys.end()) continue;
-        value& key = keys[static_cast<std::size_t>(found - its_keys.begin())];
+        const auto found = std::ranges::find(key_columns_, each.column);
+        if (each.row != row || found == key_columns_.end()) continue;
+        value& key = keys[static_cast<std::size_t>(found - key_columns_.begin())];
         (key = each.item).text = each.text;
     }
     if (keys.empty() || std::ranges::any_of(keys, &value::is_null))
@@ -343,8 +336,8 @@ std::optional<value> updater::number_in_table(rows::row row) {
 }
 
 void updater::read_keys(const value& number) {
-    std::vector<value> keys = items_for(key_columns());
-    if (reading_.execute(u"select " + list_of(key_columns()) + u" from " + of_.table + u" where rowid = ?",
+    std::vector<value> keys = items_for(key_columns_);
+    if (reading_.execute(u"select " + list_of(key_columns_) + u" from " + of_.table + u" where rowid = ?",
                          {&number, 1}) &&
         reading_.fetch_exactly(keys))
         take_keys(keys);
@@ -397,22 +390,15 @@ void updater::add_condition(sql& to, std::size_t column, const value& held, std:
 }
 
 void updater::add_keys(sql& to, std::span<const value> keys) const {
-    std::u16string_view word = u" where ";
-    const std::vector<std::size_t> its_keys = key_columns();
-    for (std::size_t i = 0; i < keys.size(); ++i) {
-        add_condition(to, its_keys[i], keys[i], word);
-        word = u" and ";
-    }
+    for (std::size_t i = 0; i < keys.size(); ++i)
+        add_condition(to, key_columns_[i], keys[i], i ? u" and " : u" where ");
 }
 
 bool updater::add_key(sql& to, rows::row row) {
-    std::u16string_view word = u" where ";
-    for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (!columns_[i].is_key) continue;
-        add_condition(to, i, in_table(row, i), word);
-        word = u" and ";
-    }
-    return word == u" and " || fail(u"The Gridlet has no key, so no row can be found again");
+    std::vector<value> keys;
+    for (const std::size_t each : key_columns_) keys.push_back(in_table(row, each));
+    add_keys(to, keys);
+    return !keys.empty() || fail(u"The Gridlet has no key, so no row can be found again");
 }
 
 updater::result updater::run_on_row(statement_kind kind, const sql& start, rows::row row,
@@ -459,8 +445,8 @@ bool updater::run(const sql& made, bool tells_keys, std::int64_t& met) {
     std::vector<std::u16string> names;
     std::vector<value> keys;
     if (tells_keys) {
-        names = names_of(key_columns());
-        keys = items_for(key_columns());
+        names = names_of(key_columns_);
+        keys = items_for(key_columns_);
     }
     const outcome done = tells_keys ? writing_.update(made.text, made.parameters, of_.table, names, keys)
                                     : writing_.execute(made.text, made.parameters);

@@ -75,7 +75,6 @@ class updater {
     std::vector<std::u16string> names_of(std::span<const std::size_t> columns) const;
     std::u16string list_of(std::span<const std::size_t> columns) const;
     std::vector<value> items_for(std::span<const std::size_t> columns) const;
-    std::vector<std::size_t> key_columns() const;
     std::vector<value> keys_of(rows::row row) const;
     std::optional<value> number_in_table(rows::row row);
     void read_keys(const value& number);
@@ -111,9 +110,10 @@ class updater {
     rows& rows_;
     const rows::reading texts_stay_{rows_};  // keeps texts valid when scripts of events change items
     std::vector<table_column> columns_;
-    std::vector<std::size_t> table_columns_;     // indexes in columns_
-    std::u16string into_;                        // the names of the database, the table and `table_columns_`
-    std::vector<std::size_t> inserted_columns_;  // of the last inserted row
+    const std::vector<std::size_t> key_columns_;  // indexes in columns_
+    std::vector<std::size_t> table_columns_;      // indexes in columns_
+    std::u16string into_;                         // the names of the database, the table and `table_columns_`
+    std::vector<std::size_t> inserted_columns_;   // of the last inserted row
     std::u16string insertion_;
     std::optional<bool> has_all_columns_;  // whether the table has all columns; empty until the first insert
     std::optional<shr::db::exact_rows> exact_;

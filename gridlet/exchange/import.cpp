@@ -17,6 +17,12 @@ bool importer::fits(std::size_t column, const value& item) const {
            item.text.size() <= static_cast<std::size_t>(type.detail);
 }
 
+place_range places_in(std::int32_t first, std::int32_t last, std::size_t count) {
+    first = std::max(first, 1);
+    return {static_cast<std::size_t>(first) - 1,
+            last < first ? count : std::min(static_cast<std::size_t>(last), count)};
+}
+
 static std::size_t place_of(const std::vector<const element*>& columns, std::u16string_view name) {
     const auto found =
         std::ranges::find_if(columns, [&](const element* column) { return same_name(column->name, name); });
@@ -103,10 +109,7 @@ bool importer::read(const std::u16string& text, value& item) const {
 // Reads what a cell holds. A column of dates takes the date of a moment, and one of times its time.
 static bool read_held(const std::u16string& text, value& item) {
     if (item.type < type::date) return read_written(text, item.type, item);
-    const int kind = item.type == type::date   ? shr_kind_date
-                     : item.type == type::time ? shr_kind_time
-                                               : shr_kind_datetime;
-    return shr_datetime_parse_ex(&item.moment, text.c_str(), kind, 0) == 0;
+    return shr_datetime_parse_ex(&item.moment, text.c_str(), moment_kind(item.type), 0) == 0;
 }
 
 constexpr std::u16string_view points = u".,";
@@ -170,13 +173,6 @@ bool importer::end() {
             return refuse(each.column, each.text);
     }
     return true;
-}
-
-std::pair<std::size_t, std::size_t> importer::taken_of(const text_row& row) const {
-    const auto first = static_cast<std::size_t>(std::max(range_.first_column, 1)) - 1;
-    const bool has_last = range_.last_column >= range_.first_column && range_.last_column > 0;
-    return {first,
-            has_last ? std::min(row.size(), static_cast<std::size_t>(range_.last_column)) : row.size()};
 }
 
 bool importer::take_headings(const text_row& row) {

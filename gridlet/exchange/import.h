@@ -29,6 +29,13 @@ struct user_texts {
         read_copied = {};
 };
 
+// The places among `count` rows or columns that `first` and `last` name, which count from 1 (see
+// import_range).
+struct place_range {
+    std::size_t first, end;
+};
+place_range places_in(std::int32_t first, std::int32_t last, std::size_t count);
+
 // When a row has nothing but names of columns, returns which column each of its items names: the column count
 // for an empty one. Otherwise returns an empty list.
 std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& columns,
@@ -85,8 +92,9 @@ class importer {
     const import_range& range() const { return range_; }
 
   private:
-    // Returns the first item of the row to be imported, and the one behind the last.
-    std::pair<std::size_t, std::size_t> taken_of(const text_row& row) const;
+    place_range taken_of(const text_row& row) const {
+        return places_in(range_.first_column, range_.last_column, row.size());
+    }
     bool take_headings(const text_row& row);
     bool read(const std::u16string& text, value& item) const;
     // Reads a text in the user's notation. `plain` holds the text of the item.

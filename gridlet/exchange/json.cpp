@@ -49,7 +49,7 @@ class writer {
   public:
     writer(const definition& of, const rows& from, const json_choice& choice) : rows_(from), choice_(choice) {
         for (const element* each : columns_of(of)) keys_.push_back(key_of(each->name));
-        last_column_ = last_of(choice.first_column, choice.last_column, keys_.size());
+        columns_ = places_in(choice.first_column, choice.last_column, keys_.size());
     }
 
     std::u16string write() {
@@ -69,10 +69,6 @@ class writer {
     }
 
   private:
-    static std::size_t last_of(std::int32_t first, std::int32_t last, std::size_t count) {
-        return last >= std::max(first, 1) ? std::min(static_cast<std::size_t>(last), count) : count;
-    }
-
     // Begins the next part of a list or an object.
     void begin(std::u16string_view part) {
         if (text_.back() != u'[' && text_.back() != u'{') text_ += u',';
@@ -80,11 +76,10 @@ class writer {
     }
 
     void write_buffer(buffer in) {
-        const std::size_t last = last_of(choice_.first_row, choice_.last_row, rows_.count(in)),
-                          start = text_.size();
-        const auto first = static_cast<std::size_t>(std::max(choice_.first_row, 1)) - 1;
-        for (std::size_t place = first; place < last; ++place) {
-            expect_rows(text_, start, place - first, last - first);
+        const auto [first, end] = places_in(choice_.first_row, choice_.last_row, rows_.count(in));
+        const std::size_t start = text_.size();
+        for (std::size_t place = first; place < end; ++place) {
+            expect_rows(text_, start, place - first, end - first);
             const rows::row row = rows_.at(in, place);
             const status now = rows_.status_of(row);
             if (choice_.only_changed && !is_change(in, now)) continue;
@@ -93,8 +88,7 @@ class writer {
                 text_ += key_of(status_key) + shr::digits(static_cast<std::uint8_t>(now));
                 begin(key_of(values_key) + u'{');
             }
-            for (auto i = static_cast<std::size_t>(std::max(choice_.first_column, 1)) - 1; i < last_column_;
-                 ++i)
+            for (std::size_t i = columns_.first; i < columns_.end; ++i)
                 write_item(i, choice_.has_states ? rows_.columns()[i].get_whole(row) : rows_.get(row, i));
             if (choice_.has_states) text_ += u'}';
             if (choice_.has_states && now == status::changed) write_retrieved(row);
@@ -121,7 +115,7 @@ class writer {
     const rows& rows_;
     const json_choice& choice_;
     std::vector<std::u16string> keys_;
-    std::size_t last_column_;
+    place_range columns_;
     std::u16string text_;
 };
 
@@ -175,11 +169,11 @@ class reader {
 
     bool read_list(item list, buffer to) {
         const import_range& range = import_.range();
-        std::int32_t last = given_.count(list);
         if (given_.kind_of(list) != kind::array) return fail(u"Rows stand in a list");
-        if (range.last_row >= std::max(range.first_row, 1)) last = std::min(last, range.last_row);
-        for (std::int32_t i = std::max(range.first_row, 1) - 1; i < last; ++i, ++count_) {
-            const item row = given_.child(list, i);
+        const auto [first, end] =
+            places_in(range.first_row, range.last_row, static_cast<std::size_t>(given_.count(list)));
+        for (std::size_t i = first; i < end; ++i, ++count_) {
+            const item row = given_.child(list, static_cast<std::int64_t>(i));
             if (!read_row(row, to)) return fail(mistake_ + u" in row " + shr::digits(i + 1));
         }
         return true;
@@ -227,12 +221,11 @@ class reader {
         const auto what = given_.kind_of(from);
         if (what != kind::object && what != kind::array) return fail(u"A row is an object or a list");
         const import_range& range = import_.range();
-        std::int32_t last = given_.count(from);
-        if (range.last_column >= std::max(range.first_column, 1)) last = std::min(last, range.last_column);
-        for (std::int32_t i = std::max(range.first_column, 1) - 1; i < last; ++i) {
-            const item each = given_.child(from, i);
-            auto column = static_cast<std::size_t>(i + 1 - std::max(range.first_column, 1) +
-                                                   std::max(range.gridlet_column, 1));
+        const auto [first, end] =
+            places_in(range.first_column, range.last_column, static_cast<std::size_t>(given_.count(from)));
+        for (std::size_t i = first; i < end; ++i) {
+            const item each = given_.child(from, static_cast<std::int64_t>(i));
+            std::size_t column = i - first + static_cast<std::size_t>(std::max(range.gridlet_column, 1));
             if (by_key && what == kind::object) column = import_.column_named(given_.key(each)) + 1;
             if (column > import_.columns().size()) {
                 if (by_key) continue;  // other keys are ignored

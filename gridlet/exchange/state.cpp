@@ -95,10 +95,6 @@ bool is_column_type(type of) {
            (of >= type::date && of <= type::datetime);
 }
 
-int kind_of(type of) {
-    return of == type::date ? shr_kind_date : of == type::time ? shr_kind_time : shr_kind_datetime;
-}
-
 }  // namespace
 
 bytes write_state(const definition& given, std::u16string_view entry, const rows& from,
@@ -183,7 +179,7 @@ bool state_reader::take_cell(std::size_t column, value& item) {
         std::int64_t cell;
         if (!take(cell)) return false;
         item.moment = unpack_moment(cell);
-        return shr_datetime_valid(&item.moment, kind_of(item.type));
+        return shr_datetime_valid(&item.moment, moment_kind(item.type));
     }
     std::deque<std::u16string>& texts = texts_[column];
     std::uint32_t number;
@@ -261,11 +257,7 @@ namespace {
 std::int32_t check(const definition& of, const rows& to, std::span<const std::byte> state, bool is_whole) {
     state_reader read(state, &of);
     if (read.is_sound() && (read.is_whole() != is_whole || !read.has_columns_of(to))) return answer::failed;
-    rows scratch([&] {
-        std::vector<column_type> types;
-        for (const column& each : to.columns()) types.push_back(each.type());
-        return types;
-    }());
+    rows scratch(types_of(of));
     row_record row;
     buffer in;
     while (read.next(in, row)) {

@@ -32,9 +32,7 @@ void contents::definition_has_changed() {
 }
 
 gridlet::rows contents::without_rows() const {
-    std::vector<column_type> types;
-    for (const column& each : rows().columns()) types.push_back(each.type());
-    gridlet::rows made(types);
+    gridlet::rows made(types_of(definition_));
     made.count_on_from(rows());
     return made;
 }
@@ -43,19 +41,13 @@ void contents::use_definition(gridlet::definition given) {
     calculator_.reset();
     definition_ = std::move(given);
     has_definition_ = true;
-    std::vector<column_type> types;
     columns_.clear();
     for (const element_kind kind : {kinds::column, kinds::computed, kinds::document})
         for (std::size_t i = 0; i < definition_.elements.size(); ++i)
-            if (const element& each = definition_.elements[i]; each.kind == kind) {
-                columns_.push_back(i);
-                if (kind == kinds::column) types.push_back(each.type);
-            }
-    stored_ = types.size();
-    gridlet::rows made(types);
-    made.count_on_from(rows());
-    use_data(std::make_shared<row_data>(std::move(made)));
+            if (definition_.elements[i].kind == kind) columns_.push_back(i);
+    use_data(std::make_shared<row_data>(without_rows()));
     data_->owner = this;
+    stored_ = rows().columns().size();
     ++definition_version_;
 }
 

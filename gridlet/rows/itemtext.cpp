@@ -12,10 +12,6 @@ namespace gridlet {
 
 namespace {
 
-int kind_of(type of) {
-    return of == type::date ? shr_kind_date : of == type::time ? shr_kind_time : shr_kind_datetime;
-}
-
 // Reads whole numbers that have digits only, as most have: faster than the general way in read_item().
 bool read_digits(std::u16string_view text, value& item) {
     constexpr std::size_t most = std::numeric_limits<std::int64_t>::digits10;
@@ -27,6 +23,10 @@ bool read_digits(std::u16string_view text, value& item) {
 }
 
 }  // namespace
+
+int moment_kind(type of) {
+    return of == type::date ? shr_kind_date : of == type::time ? shr_kind_time : shr_kind_datetime;
+}
 
 std::u16string text_of(const value& item) {
     std::u16string text;
@@ -43,7 +43,7 @@ void append_text_of(std::u16string& to, const value& item) {
     char16_t text[std::max({shr_number_text_size, shr_dec_text_size, shr_datetime_text_size + 8})];
     std::uint32_t length;
     if (item.type >= type::date) {
-        length = shr_datetime_format(text, &item.moment, kind_of(item.type));
+        length = shr_datetime_format(text, &item.moment, moment_kind(item.type));
         if (const std::uint32_t rest = item.moment.microsecond; rest && item.type != type::date) {
             const std::u16string digits = shr::digits(rest + 1'000'000);
             text[length++] = u'.';
@@ -89,7 +89,7 @@ bool read_item(std::u16string_view text, type to, value& item) {
     if (to == type::date) text = without_midnight(text);
     const std::u16string copy(text);
     if (to >= type::date)
-        return shr_datetime_parse(&item.moment, copy.c_str(), kind_of(to)) == 0 ||
+        return shr_datetime_parse(&item.moment, copy.c_str(), moment_kind(to)) == 0 ||
                (to == type::datetime && shr::parse_moment(item.moment, text));
     if (!shr_is_number(copy.c_str())) return false;
     if (to == type::real || to == type::double_) {

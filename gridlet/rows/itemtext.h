@@ -7,6 +7,7 @@
 
 namespace gridlet {
 
+int moment_kind(type of);  // shr_kind_date, shr_kind_time or shr_kind_datetime
 std::u16string text_of(const value& item);
 void append_text_of(std::u16string& to, const value& item);
 // Reads plain text; false when it is no value of the type. Empty text is null, but for type::text, whose item

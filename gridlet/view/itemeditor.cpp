@@ -208,13 +208,7 @@ void item_editor::place(draw::rectangle area, const draw::rectangle& room) {
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
 }
 
-draw::rectangle item_editor::area() const {
-    RECT area{};
-    GetWindowRect(window_, &area);
-    POINT corner{area.left, area.top};
-    ScreenToClient(GetParent(window_), &corner);
-    return draw::rectangle::at({corner.x, corner.y}, {area.right - area.left, area.bottom - area.top});
-}
+draw::rectangle item_editor::area() const { return gui::area_of(window_, GetParent(window_)); }
 
 void item_editor::press(draw::point place) {
     const LPARAM in_view = pack({place.x, place.y});

@@ -39,6 +39,17 @@ bool looks::is_shown_as(const element& column, const value& item, std::u16string
     return !has_names || without_groups(text_of(column, item), item.type) == text;
 }
 
+std::shared_ptr<const rich_text::shown_text> looks::formatted_text(std::u16string_view stored,
+                                                                   const draw::font_request& font) {
+    constexpr std::size_t most = 200;
+    rich_text::engine* const engine = is_formatted(stored) ? of_.host().rich_text() : nullptr;
+    if (!engine) return nullptr;
+    if (formatted_.size() >= most) formatted_.clear();
+    formatted_look& found = formatted_[std::u16string(stored)];
+    if (!found.shown || found.font != font) found = {font, engine->read(stored, font)};
+    return found.shown;
+}
+
 graph looks::graph_in_band(const element& shown, const band_place& band) {
     if (const auto summed = of_.graph_of_summed(shown, of_.country())) return *summed;
     const definition& whole = of_.shown_definition();

@@ -2,16 +2,19 @@
 // current row. It refers to the Gridlet, so its owner must keep that alive.
 #pragma once
 
-#include "formattedtexts.h"
 #include "gridlet/definition/shown.h"
 #include "gridlet/operations/children.h"
 #include "gridlet/operations/grouptree.h"
 #include "gridletgraph.h"
 #include "layout.h"
+#include "richtext.h"
 
 namespace gridlet {
 
 class item_kind;
+
+// Whether the text is RTF, and not plain.
+inline bool is_formatted(std::u16string_view stored) { return stored.starts_with(u"{\\rtf"); }
 
 class looks {
   public:
@@ -42,11 +45,9 @@ class looks {
     // Whether an item that was copied with its text means the same here. A value with a name must show the
     // same text, since `p` may be "paid" there and "private" here. Dates and numbers may have another format.
     bool is_shown_as(const element& column, const value& item, std::u16string_view text);
-    // Returns null for a plain text.
+    // Returns null for a plain text, and without the library of rich texts.
     std::shared_ptr<const rich_text::shown_text> formatted_text(std::u16string_view stored,
-                                                                const draw::font_request& font) {
-        return formatted_.find(of_.host().rich_text(), stored, font);
-    }
+                                                                const draw::font_request& font);
     // A graph of the rows in the band's group, or of all rows.
     graph graph_in_band(const element& shown, const band_place& band);
     void set_page(std::int32_t page, std::int32_t pages);
@@ -56,6 +57,10 @@ class looks {
         const item_kind& kind;
         item_format format;
     };
+    struct formatted_look {
+        draw::font_request font;
+        std::shared_ptr<const rich_text::shown_text> shown;
+    };
 
     contents& of_;
     group_tree& groups_;
@@ -64,7 +69,7 @@ class looks {
     std::uint64_t marks_ = 0;                        // counts changes of the marks
     std::map<const element*, column_look> columns_;  // how columns show their values
     std::uint64_t columns_of_ = 0;                   // the version of the definition that `columns_` is for
-    formatted_texts formatted_;
+    std::unordered_map<std::u16string, formatted_look> formatted_;  // those that were painted lately
     gridlet::layout layout_;
 };
 

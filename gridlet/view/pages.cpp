@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "draw/papers.h"
-#include "letterpages.h"
+#include "letterwindow.h"
 #include "looks.h"
 
 namespace gridlet {
@@ -16,7 +16,36 @@ std::int64_t total_of(std::span<const band_place> bands) {
     return sum;
 }
 
+// Letters that are larger than the printed area are scaled down. One pixel more is only rounding.
+class letter_pages final : public printed_pages {
+  public:
+    letter_pages(std::unique_ptr<rich_text::row_letters> letters, draw::size room)
+        : letters_(std::move(letters)) {
+        const draw::size paper = letters_->paper();
+        const auto fits = [](int has, int needs) { return (has + 1.0) / std::max(needs, 1); };
+        scale_ =
+            std::clamp(std::min(fits(room.width, paper.width), fits(room.height, paper.height)), 0.01, 1.0);
+    }
+
+    std::int32_t count() override { return letters_->pages(); }
+    void paint(draw::painter& on, std::int32_t page) override {
+        const auto smaller = on.scale(scale_, scale_);
+        letters_->paint(on, page);
+    }
+
+  private:
+    const std::unique_ptr<rich_text::row_letters> letters_;
+    double scale_;
+};
+
 }  // namespace
+
+std::unique_ptr<rich_text::row_letters> letters_of(looks& of) {
+    contents& printed = of.of();
+    rich_text::engine* const engine =
+        is_letter(printed.shown_definition()) ? printed.host().rich_text() : nullptr;
+    return engine ? engine->letters(printed.document(), *printed.share_rows()) : nullptr;
+}
 
 std::unique_ptr<printed_pages> pages_of(looks& of, draw::size room) {
     if (auto letters = letters_of(of)) return std::make_unique<letter_pages>(std::move(letters), room);

@@ -5,6 +5,7 @@
 
 #include "draw/printjob.h"
 #include "layout.h"
+#include "richtext.h"
 
 namespace gridlet {
 
@@ -14,6 +15,9 @@ struct printed_pages {
     // Pages count from 1. The painter's origin is the corner of the printed area.
     virtual void paint(draw::painter& on, std::int32_t page) = 0;
 };
+// Returns one letter for each row of a Gridlet that is a letter. Null for other Gridlets, and without the
+// library of rich texts.
+std::unique_ptr<rich_text::row_letters> letters_of(looks& of);
 // Returns the pages of a Gridlet for a printed area of this size.
 std::unique_ptr<printed_pages> pages_of(looks& of, draw::size room);
 

@@ -29,14 +29,14 @@ void paint_border(draw::painter& on, const element_place& each, draw::colour ink
 
 void paint_text(draw::painter& on, const element_place& each, std::u16string_view text, draw::colour ink) {
     const auto font = draw::find_font(each.font);
-    draw::text_options options;
-    options.across = each.align;
-    options.right_to_left = each.from_right;
-    options.wrap = each.area.height() >= 2 * font->height();
-    options.down = options.wrap ? draw::level::top : draw::level::middle;
-    options.single = !options.wrap;
-    options.too_long = draw::shorten::end;
-    on.write(each.area.shrunk(each.margin, options.wrap ? each.margin / 2 : 0), text, *font, ink, options);
+    const bool has_lines = each.area.height() >= 2 * font->height();
+    draw::text_options options = in_middle(each.align, each.from_right);
+    if (has_lines) {
+        options.down = draw::level::top;
+        options.wrap = true;
+        options.single = false;
+    }
+    on.write(each.area.shrunk(each.margin, has_lines ? each.margin / 2 : 0), text, *font, ink, options);
 }
 
 void paint_picture(draw::painter& on, const looks& in, const element_place& each) {

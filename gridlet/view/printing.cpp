@@ -2,7 +2,7 @@
 
 #include "gui/dialogs.h"
 #include "gui/theme/theme.h"
-#include "letterpages.h"
+#include "pages.h"
 
 namespace gridlet {
 
@@ -38,8 +38,7 @@ std::int32_t printing::print_pages(draw::size room, const semantic_functions::ne
     return printed.has_ended() || is_cancelled_ || !done ? answer::failed : answer::done;
 }
 
-std::int32_t printing::print_job(std::u16string_view title, const gui::printer_choice& choice,
-                                 HWND dialog_over) {
+std::int32_t printing::print(const gui::printer_choice& choice, std::u16string_view title, bool has_dialog) {
     draw::print_settings settings = choice.settings;
     const auto letters = letters_of(of_);
     if (letters) letters->choose_paper(settings);
@@ -53,17 +52,13 @@ std::int32_t printing::print_job(std::u16string_view title, const gui::printer_c
         paint(job->page());
         return true;
     };
-    gui::long_work work(dialog_over, u"Printing");
+    gui::long_work work(has_dialog ? GetActiveWindow() : nullptr, u"Printing");
     const std::int32_t printed = print_pages(room.area(), next, work, choice.first_page, choice.last_page);
     if (printed != answer::done) {
         job->cancel();
         return printed;
     }
     return job->close() ? answer::done : answer::failed;
-}
-
-std::int32_t printing::print(const gui::printer_choice& choice, std::u16string_view title, bool has_dialog) {
-    return print_job(title, choice, has_dialog ? GetActiveWindow() : nullptr);
 }
 
 std::int32_t printing::print_on(draw::size room, const semantic_functions::next_page& next) {
@@ -76,7 +71,7 @@ std::int32_t printing::save_pdf(std::u16string_view file, std::string* bytes) {
     choose_paper(of_.of().shown_definition(), choice.settings);
     choice.settings.file = file;
     choice.settings.bytes = bytes;
-    return print_job({}, choice, bytes ? nullptr : GetActiveWindow());
+    return print(choice, {}, !bytes);
 }
 
 std::int32_t printing::cancel() {

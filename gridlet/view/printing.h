@@ -24,8 +24,6 @@ class printing {
     // When `last` is below `first`, all pages from `first` on are printed.
     std::int32_t print_pages(draw::size room, const semantic_functions::next_page& next, gui::long_work& work,
                              std::int32_t first = 1, std::int32_t last = 0);
-    std::int32_t print_job(std::u16string_view title, const gui::printer_choice& choice,
-                           HWND dialog_over = nullptr);
 
     looks& of_;
     bool is_printing_ = false, is_cancelled_ = false;

@@ -8,12 +8,8 @@ strip::strip(std::size_t rows, heights usual, std::span<const std::vector<std::u
              const row_height& height_of, const is_closed& closed)
     : rows_(rows), usual_(std::move(usual)) {
     if (height_of) {
-        std::int64_t sum = 0;
-        for (std::size_t i = 0; i < rows; ++i) {
-            if (i % block == 0) sums_.push_back(sum);
-            own_.push_back(height_of(i));
-            sum += own_.back();
-        }
+        sums_.push_back(0);
+        for (std::size_t i = 0; i < rows; ++i) sums_.push_back(sums_.back() + height_of(i));
     }
     if (rows) find_groups(starts, closed);
     for (std::size_t i = 0; i < groups_.size(); ++i) {
@@ -46,25 +42,9 @@ void strip::find_groups(std::span<const std::vector<std::uint32_t>> starts, cons
     }
 }
 
-std::int64_t strip::sum_before(std::size_t row) const {
-    if (own_.empty()) return static_cast<std::int64_t>(row) * usual_.row;
-    if (row == rows_ && row % block == 0) return sums_.back() + sum(row - block, row);
-    return sums_[row / block] + sum(row / block * block, row);
-}
-
-std::int64_t strip::sum(std::size_t first, std::size_t end) const {
-    std::int64_t all = 0;
-    for (std::size_t i = first; i < end; ++i) all += own_[i];
-    return all;
-}
-
 std::size_t strip::row_at(std::int64_t sum) const {
-    if (own_.empty()) return usual_.row ? static_cast<std::size_t>(sum / usual_.row) : rows_;
-    const auto after = std::ranges::upper_bound(sums_, sum);
-    auto row = static_cast<std::size_t>(after - sums_.begin() - 1) * block;
-    std::int64_t reached = *std::prev(after);
-    while (row < rows_ && (reached += own_[row]) <= sum) ++row;
-    return row;
+    if (sums_.empty()) return usual_.row ? static_cast<std::size_t>(sum / usual_.row) : rows_;
+    return static_cast<std::size_t>(std::ranges::upper_bound(sums_, sum) - sums_.begin() - 1);
 }
 
 // The headers and footers around a group, without places. Those inside a closed group are left out.

@@ -1,7 +1,7 @@
 // The strip of bands between a Gridlet's fixed header and footer, and where each band stands.
 //
-// Rows are not listed one by one: where heights differ there is a sum for each 1,024 rows, and each group of
-// the lowest level has an entry with its first row. So a million rows without groups cost nothing.
+// Rows are not listed unless their heights differ, and each group of the lowest level has an entry with its
+// first row. So a million rows without groups cost nothing.
 #pragma once
 
 #include <cstdint>
@@ -52,7 +52,6 @@ class strip {
         std::int32_t shown;  // the number of levels that are open, down to the first closed one
         std::int64_t top;
     };
-    static constexpr std::size_t block = 1024;
 
     std::int32_t levels() const { return static_cast<std::int32_t>(usual_.headers.size()); }
     std::size_t group_of(std::size_t row) const;
@@ -60,9 +59,12 @@ class strip {
         return group + 1 < groups_.size() ? groups_[group + 1].first : rows_;
     }
     bool shows_rows(std::size_t group) const { return groups_[group].shown == levels(); }
-    std::int32_t height_of(std::size_t row) const { return own_.empty() ? usual_.row : own_[row]; }
-    std::int64_t sum(std::size_t first, std::size_t end) const;  // of the heights in `own_`
-    std::int64_t sum_before(std::size_t row) const;
+    std::int32_t height_of(std::size_t row) const {
+        return static_cast<std::int32_t>(sum_before(row + 1) - sum_before(row));
+    }
+    std::int64_t sum_before(std::size_t row) const {
+        return sums_.empty() ? static_cast<std::int64_t>(row) * usual_.row : sums_[row];
+    }
     std::size_t row_at(std::int64_t sum) const;  // the first row that ends below this height
     void find_groups(std::span<const std::vector<std::uint32_t>> starts, const is_closed& closed);
     std::vector<band_place> frame_of(std::size_t group) const;
@@ -71,8 +73,8 @@ class strip {
 
     std::size_t rows_ = 0;
     heights usual_;
-    std::vector<std::int32_t> own_;   // the heights of all rows; empty when all have the usual one
-    std::vector<std::int64_t> sums_;  // the height of all rows before each block
+    // The height of all rows before each row, and that of all; empty when all rows have the usual height.
+    std::vector<std::int64_t> sums_;
     std::vector<group> groups_;
     std::int64_t height_ = 0;
 };

@@ -241,10 +241,7 @@ bool view_control::accept() {
 }
 
 void view_control::lead_to_refused() {
-    if (!of_->edited().refusal().empty()) {
-        const win::brought_about by_itself(0);  // no click or command has asked for this notice
-        told_.emplace();
-    }
+    if (!of_->edited().refusal().empty()) told_.emplace(false);  // nobody has asked for this notice
     SetFocus(editor_ ? editor_.window() : window());
     if (editor_) SendMessageW(editor_.window(), EM_SETSEL, 0, -1);  // typing replaces the text
     if (!gone()) invalidate();

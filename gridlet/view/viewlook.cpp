@@ -10,16 +10,6 @@ using gui::theme::state;
 
 constexpr std::int32_t least_with_button = 50;  // narrower items show no button
 
-draw::text_options in_middle(draw::align across, bool from_right) {
-    draw::text_options options;
-    options.across = across;
-    options.right_to_left = from_right;
-    options.down = draw::level::middle;
-    options.single = true;
-    options.too_long = draw::shorten::end;
-    return options;
-}
-
 }  // namespace
 
 bool view_control::is_current(const band_place& band, const element_place& element) {
@@ -120,8 +110,7 @@ void view_control::paint_refusal(draw::painter& on) {
     const gui::theme::palette& colours = gui::theme::colours();
     on.shape(draw::shape_kind::rectangle, {place.left - 1, place.top - 1, place.right + 1, place.bottom + 1},
              draw::pen(colours.close), {});
-    draw::text_options options;
-    options.wrap = true;
+    const draw::text_options options{.wrap = true};
     const std::int32_t widest = std::min(360, area().width() - 2 * margin - bar);
     const draw::size needed = draw::measure(font, reason, options, widest);
     const draw::size whole{needed.width + 2 * margin + bar, needed.height + margin};

@@ -45,10 +45,10 @@ void when_left(HWND text, std::function<void()> then);
 void wait_for_pause();
 
 // A message to a user who may be typing, such as a question. It takes no key until the typing has paused,
-// since the user has to see it first, unless a click or a command has asked for it.
+// since the user has to see it first, unless the user has asked for it.
 class notice {
   public:
-    notice();
+    explicit notice(bool is_asked_for);
     bool takes_key();  // whether the notice takes the key that is pressed now
 
   private:

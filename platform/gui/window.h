@@ -166,6 +166,9 @@ struct look {
 void set_look(HWND window, const look& its_look);
 look look_of(HWND window);
 
+// Returns the outer area of a window, on the screen or counted from the inner corner of another window.
+draw::rectangle area_of(HWND window, HWND around = nullptr);
+
 // The styles of a window and its control. A control that gets new ones keeps its number and content.
 struct styles {
     std::uint32_t style, extended_style;

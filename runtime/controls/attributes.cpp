@@ -42,17 +42,6 @@ HWND place_counts_from(const FN_CTLDATA& record) {
     return gui::docking::state_of(record.window) == gui::docking::state::floating ? nullptr : record.opener;
 }
 
-RECT area_of(const FN_CTLDATA& record) {
-    RECT area{};
-    GetWindowRect(record.window, &area);
-    if (const HWND around = place_counts_from(record)) {
-        POINT corner{area.left, area.top};
-        ScreenToClient(around, &corner);
-        area = {corner.x, corner.y, corner.x + area.right - area.left, corner.y + area.bottom - area.top};
-    }
-    return area;
-}
-
 void add_border(const visible_fields& fields, control_styles& styles) {
     // Check boxes and group boxes have no attribute `border`, and their edges are drawn inside.
     if (!fields.has(attribute::borderstyle) || !fields.is_true(attribute::border)) return;
@@ -144,7 +133,7 @@ draw::rectangle controls::fit_on_screen(const FN_CTLDATA& window, const draw::re
 
 void controls::store_place(FN_CTLDATA& record) {
     if (!record.object || !record.window || IsIconic(record.window)) return;
-    const RECT area = area_of(record);
+    const draw::rectangle area = gui::area_of(record.window, place_counts_from(record));
     const draw::point origin = origin_of(record.holder);
     const visible_fields fields(record);
     set_pixels(fields, attribute::x, area.left - origin.x, true);
@@ -155,10 +144,10 @@ void controls::store_place(FN_CTLDATA& record) {
 
 void controls::store_size(FN_CTLDATA& record) {
     if (!record.object || !record.window || IsIconic(record.window)) return;
-    const RECT area = area_of(record);
+    const draw::size size = gui::area_of(record.window).area();
     const visible_fields fields(record);
-    set_pixels(fields, attribute::width, area.right - area.left, true);
-    set_pixels(fields, attribute::height, area.bottom - area.top, false);
+    set_pixels(fields, attribute::width, size.width, true);
+    set_pixels(fields, attribute::height, size.height, false);
 }
 
 control_styles controls::styles_of(const visible_fields& fields, const control_family& family) {

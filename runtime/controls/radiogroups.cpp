@@ -11,16 +11,15 @@ struct radio_group {
 
 // Finds the group box around the button's corner; of several, the one whose left edge is nearest.
 HWND find_box(const FN_CTLDATA& button) {
-    RECT own{}, box{};
-    GetWindowRect(button.window, &own);
+    const draw::point own = gui::area_of(button.window).corner();
     HWND found = nullptr;
     std::int32_t nearest = INT32_MAX;
     for (const FN_CTLDATA* each : button.holder->parts) {
-        if (each->class_id() != system_type::groupbox::id || !GetWindowRect(each->window, &box)) continue;
-        const bool is_around =
-            own.left >= box.left && own.left < box.right && own.top >= box.top && own.top < box.bottom;
-        if (!is_around || own.left - box.left >= nearest) continue;
-        nearest = own.left - box.left;
+        const draw::rectangle box = gui::area_of(each->window);
+        if (each->class_id() != system_type::groupbox::id || !box.contains(own) ||
+            own.x - box.left >= nearest)
+            continue;
+        nearest = own.x - box.left;
         found = each->window;
     }
     return found;
@@ -35,9 +34,8 @@ std::vector<FN_CTLDATA*> radio_group_of(FN_CTLDATA& button) {
     for (FN_CTLDATA* each : button.holder->parts)
         if (is_radio_button(*each) && each->attached.get<radio_group>().box == box) group.push_back(each);
     std::ranges::stable_sort(group, {}, [](FN_CTLDATA* each) {
-        RECT area{};
-        GetWindowRect(each->window, &area);
-        return std::pair(area.left, area.top);
+        const draw::point corner = gui::area_of(each->window).corner();
+        return std::pair(corner.x, corner.y);
     });
     return group;
 }

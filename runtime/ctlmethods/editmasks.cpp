@@ -33,14 +33,13 @@ void assign(COB_THIS* session, const sysfunc::variable& to, const std::u16string
         case type_double:
             return ot_assign_ref_double(session, to.packet(), shr_text_to_double(value.c_str()), 0);
         case type_date:
-            shr_datetime_parse(&date, value.c_str(), shr_kind_date);
-            return ot_assign_ref_date(session, to.packet(), ob_dup_time(session, &date), 0);
         case type_time:
-            shr_datetime_parse(&date, value.c_str(), shr_kind_time);
-            return ot_assign_ref_time(session, to.packet(), ob_dup_time(session, &date), 0);
         case type_datetime:
-            shr_datetime_parse(&date, value.c_str(), shr_kind_datetime);
-            return ot_assign_ref_datetime(session, to.packet(), ob_dup_time(session, &date), 0);
+            shr_datetime_parse(&date, value.c_str(),
+                               to.type() == type_date   ? shr_kind_date
+                               : to.type() == type_time ? shr_kind_time
+                                                        : shr_kind_datetime);
+            return to.set_datetime(to.type(), date);
         default: return to.set_text(value);
     }
 }

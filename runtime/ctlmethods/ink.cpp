@@ -150,12 +150,8 @@ OV_METHOD(fnInkPictureSave, success, save_picture)
 OV_METHOD(fnInkPictureResetPicture, success, reset_picture)
 OV_METHOD(fnInkPictureGetPictureFilename, text, picture_file)
 
-OV_EXPORT std::uint32_t fnInkPictureSaveInkBlob(COB_THIS* session, std::uint32_t count) {
-    return call_unless_null(session, count, save_ink_to_blob);
-}
-OV_EXPORT std::uint32_t fnInkPictureSaveBlob(COB_THIS* session, std::uint32_t count) {
-    return call_unless_null(session, count, save_picture_to_blob);
-}
+OV_SYSTEM_FUNCTION(fnInkPictureSaveInkBlob, call_unless_null, save_ink_to_blob)
+OV_SYSTEM_FUNCTION(fnInkPictureSaveBlob, call_unless_null, save_picture_to_blob)
 OV_EXPORT std::uint32_t fnInkPictureGetStatus(COB_THIS* session, std::uint32_t) {
     return give_status(session, system_type::inkpicturestatus::id, picture::is_drawing);
 }

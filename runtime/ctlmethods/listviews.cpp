@@ -198,16 +198,12 @@ bool remove_all(FN_CTLDATA& view) {
     return true;
 }
 
-bool get_item(FN_CTLDATA& view, item_place at, item_place column, const sysfunc::variable& to) {
+bool get_column_item(FN_CTLDATA& view, item_place at, item_place column, sysfunc::variable to) {
     LVITEMW item;
     return look(view.window, at.place, item) && write_item(view, to, item, column.place);
 }
-
-bool get_column_item(FN_CTLDATA& view, item_place at, item_place column, sysfunc::variable to) {
-    return get_item(view, at, column, to);
-}
 bool get_label_item(FN_CTLDATA& view, item_place at, sysfunc::variable to) {
-    return get_item(view, at, {0}, to);
+    return get_column_item(view, at, {0}, to);
 }
 
 bool set_column_item(FN_CTLDATA& view, item_place at, item_place column, passed_object from) {

@@ -158,10 +158,7 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
     return give(session, kind, result);
 }
 
-#define OV_METHOD(name, kind, body)                                              \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) {       \
-        return ctlmethods::call(session, given, ctlmethods::answer::kind, body); \
-    }
+#define OV_METHOD(name, kind, body) OV_SYSTEM_FUNCTION(name, ctlmethods::call, ctlmethods::answer::kind, body)
 
 // What a method with several error codes returns without a control, and for a null argument.
 struct failures {
@@ -181,10 +178,8 @@ std::uint32_t call_coded(COB_THIS* session, std::uint32_t count, failures failed
     return sysfunc::give_int(session, static_cast<std::int16_t>(result));
 }
 
-#define OV_CODED_METHOD(name, without_control, with_null, body)                            \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) {                 \
-        return ctlmethods::call_coded(session, given, {without_control, with_null}, body); \
-    }
+#define OV_CODED_METHOD(name, without_control, with_null, body) \
+    OV_SYSTEM_FUNCTION(name, ctlmethods::call_coded, {without_control, with_null}, body)
 
 inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first = 0,
                          std::int64_t second = 0) {

@@ -2,14 +2,20 @@
 // object's fields tell. Fields that are 0 are set to the size of the first picture.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string_view>
 
 #include "controls/controls.h"
 #include "draw/picturelist.h"
+#include "gui/controls/treeview/treeview.h"
 #include "method.h"
 
 namespace ctlmethods {
+
+// What a script has set for all items on the same level of a tree view; levels count from 1. An item that is
+// added later keeps the pictures that it brings.
+using level_pictures = std::map<std::int32_t, gui::tree_view::item>;
 
 struct picture_fields {
     attribute width, height, mask;

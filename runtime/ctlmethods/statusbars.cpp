@@ -32,13 +32,19 @@ std::int32_t pane_width(HWND bar, std::int32_t number) {
     return bars::find(bar, number) ? bars::width_of(bar, number) : -1;
 }
 
-bool set_pane_width(HWND bar, std::int32_t number, std::int32_t width) {
+// Changes a property of a pane.
+template <typename Property>
+bool set(HWND bar, std::int32_t number, Property bars::pane::*which, Property value) {
     const bars::pane* const found = bars::find(bar, number);
-    if (!found || width < 0) return false;
+    if (!found) return false;
     bars::pane changed = *found;
-    changed.width = width;
+    changed.*which = value;
     bars::change(bar, number, changed);
     return true;
+}
+
+bool set_pane_width(HWND bar, std::int32_t number, std::int32_t width) {
+    return width >= 0 && set(bar, number, &bars::pane::width, width);
 }
 
 using pane_colour = std::optional<draw::colour> bars::pane::*;
@@ -55,19 +61,11 @@ std::int32_t pane_text_colour(FN_CTLDATA& bar, std::int32_t number) {
     return colour_of(bar, number, &bars::pane::text, gui::look_of(bar.window).text);
 }
 
-bool set_colour(HWND bar, std::int32_t number, pane_colour which, std::int32_t colour) {
-    const bars::pane* const found = bars::find(bar, number);
-    if (!found) return false;
-    bars::pane changed = *found;
-    changed.*which = colour_of_script(colour);
-    bars::change(bar, number, changed);
-    return true;
-}
 bool set_pane_ground(HWND bar, std::int32_t number, std::int32_t colour) {
-    return set_colour(bar, number, &bars::pane::ground, colour);
+    return set(bar, number, &bars::pane::ground, {colour_of_script(colour)});
 }
 bool set_pane_text_colour(HWND bar, std::int32_t number, std::int32_t colour) {
-    return set_colour(bar, number, &bars::pane::text, colour);
+    return set(bar, number, &bars::pane::text, {colour_of_script(colour)});
 }
 
 }  // namespace

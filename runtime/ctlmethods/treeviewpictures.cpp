@@ -1,6 +1,5 @@
 // Methods for the pictures of a tree view.
 #include "ctlmethods/ctlmethods.h"
-#include "levelpictures.h"
 #include "method.h"
 #include "pictures.h"
 
@@ -23,7 +22,7 @@ bool set_overlay(HWND tree, std::int32_t number, item_place picture) {
 }
 
 // Gives the pictures to all present items of the level.
-void give_to_level(HWND tree, std::int32_t wanted, const level_pictures::row& pictures) {
+void give_to_level(HWND tree, std::int32_t wanted, const tree_view::item& pictures) {
     constexpr std::uint32_t changed = gui::TVIS_STATEIMAGEMASK | gui::TVIS_OVERLAYMASK;
     std::int32_t level = 1;
     for (std::int32_t item = tree_view::next(tree, gui::TVGN_ROOT); item;) {
@@ -46,10 +45,12 @@ void give_to_level(HWND tree, std::int32_t wanted, const level_pictures::row& pi
 bool set_level(FN_CTLDATA& tree, std::int32_t level, std::int32_t picture, std::int32_t selected,
                std::int32_t state_picture, std::int32_t overlay) {
     if (level < 1 || picture < 0 || selected < 0 || state_picture < 0 || overlay < 0) return false;
-    const level_pictures::row pictures{picture - 1, selected - 1,
-                                       (static_cast<std::uint32_t>(state_picture) & 15) << 12 |
-                                           (static_cast<std::uint32_t>(overlay) & 15) << 8};
-    tree.attached.get<level_pictures>().set(level, pictures);
+    tree_view::item pictures;
+    pictures.picture = picture - 1;
+    pictures.selected_picture = selected - 1;
+    pictures.state = (static_cast<std::uint32_t>(state_picture) & 15) << 12 |
+                     (static_cast<std::uint32_t>(overlay) & 15) << 8;
+    tree.attached.get<level_pictures>()[level] = pictures;
     give_to_level(tree.window, level, pictures);
     return true;
 }

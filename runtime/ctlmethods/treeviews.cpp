@@ -3,9 +3,9 @@
 #include "gui/controls/treeview/treeview.h"
 
 #include "ctlmethods/ctlmethods.h"
-#include "levelpictures.h"
 #include "method.h"
 #include "objmgr/objects.h"
+#include "pictures.h"
 #include "rowvalues.h"
 #include "sorting.h"
 #include "systemtypes/events.h"
@@ -93,7 +93,11 @@ constexpr std::int32_t in_order = -3;
 std::int64_t insert(FN_CTLDATA& tree, std::int32_t parent, std::int32_t after, tree_view::item what) {
     const HWND window = tree.window;
     if (!is_item_or_root(window, parent)) return -1;
-    tree.attached.get<level_pictures>().give_to(what, tree_view::level(window, parent) + 1);
+    const tree_view::item& usual = tree.attached.get<level_pictures>()[tree_view::level(window, parent) + 1];
+    if (what.picture < 0) what.picture = usual.picture;
+    if (what.selected_picture < 0) what.selected_picture = usual.selected_picture;
+    for (const std::uint32_t mask : {gui::TVIS_STATEIMAGEMASK, gui::TVIS_OVERLAYMASK})
+        if (!(what.state & mask)) what.state |= usual.state & mask;
     sort_type order = sort_type_of(tree);
     if (order == sort_type::unsorted && after == in_order) order = sort_type::up;
     const std::int32_t item = order == sort_type::unsorted
@@ -225,15 +229,9 @@ OV_EXPORT std::uint32_t fnTVInsertItem(COB_THIS* session, std::uint32_t count) {
     return count == 4 ? call(session, count, answer::number, insert_label_after)
                       : call(session, count, answer::number, insert_item_after);
 }
-OV_EXPORT std::uint32_t fnTVInsertItemFirst(COB_THIS* session, std::uint32_t count) {
-    return insert_at<tree_view::first>(session, count);
-}
-OV_EXPORT std::uint32_t fnTVInsertItemLast(COB_THIS* session, std::uint32_t count) {
-    return insert_at<tree_view::last>(session, count);
-}
-OV_EXPORT std::uint32_t fnTVInsertItemSort(COB_THIS* session, std::uint32_t count) {
-    return insert_at<in_order>(session, count);
-}
+OV_SYSTEM_FUNCTION(fnTVInsertItemFirst, insert_at<tree_view::first>)
+OV_SYSTEM_FUNCTION(fnTVInsertItemLast, insert_at<tree_view::last>)
+OV_SYSTEM_FUNCTION(fnTVInsertItemSort, insert_at<in_order>)
 OV_METHOD(fnTVDeleteItem, success, remove_item)
 OV_METHOD(fnTVGetItem, success, get)
 OV_METHOD(fnTVSetItem, success, set)

@@ -116,15 +116,9 @@ OV_EXPORT std::uint32_t fnBindAdoDataTable(COB_THIS* session, std::uint32_t coun
         session, gridlet && from ? retrieve_records(session, *gridlet, from) : gridlet::answer::failed);
 }
 
-OV_EXPORT std::uint32_t fnSetTransObject(COB_THIS* session, std::uint32_t count) {
-    return bind_transaction(session, count, u"SetTransObject", use_connection);
-}
-OV_EXPORT std::uint32_t fnSetTrans(COB_THIS* session, std::uint32_t count) {
-    return bind_transaction(session, count, u"SetTrans", use_login);
-}
-OV_EXPORT std::uint32_t fnGetTrans(COB_THIS* session, std::uint32_t count) {
-    return bind_transaction(session, count, nullptr, copy_login);
-}
+OV_SYSTEM_FUNCTION(fnSetTransObject, bind_transaction, u"SetTransObject", use_connection)
+OV_SYSTEM_FUNCTION(fnSetTrans, bind_transaction, u"SetTrans", use_login)
+OV_SYSTEM_FUNCTION(fnGetTrans, bind_transaction, nullptr, copy_login)
 
 OV_EXPORT std::uint32_t fngtSyntaxFromSQL(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);

@@ -116,28 +116,14 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fngtGetChanges(COB_THIS* session, std::uint32_t count) {
-    return get_state(session, count, false);
-}
-OV_EXPORT std::uint32_t fngtGetFullState(COB_THIS* session, std::uint32_t count) {
-    return get_state(session, count, true);
-}
-OV_EXPORT std::uint32_t fnSetChanges(COB_THIS* session, std::uint32_t count) {
-    return set_state(session, count, false);
-}
-OV_EXPORT std::uint32_t fnSetFullState(COB_THIS* session, std::uint32_t count) {
-    return set_state(session, count, true);
-}
+OV_SYSTEM_FUNCTION(fngtGetChanges, get_state, false)
+OV_SYSTEM_FUNCTION(fngtGetFullState, get_state, true)
+OV_SYSTEM_FUNCTION(fnSetChanges, set_state, false)
+OV_SYSTEM_FUNCTION(fnSetFullState, set_state, true)
 
-OV_EXPORT std::uint32_t fnImportFile(COB_THIS* session, std::uint32_t count) {
-    return import_rows(session, count, source::file);
-}
-OV_EXPORT std::uint32_t fnImportString(COB_THIS* session, std::uint32_t count) {
-    return import_rows(session, count, source::text);
-}
-OV_EXPORT std::uint32_t fnImportClipboard(COB_THIS* session, std::uint32_t count) {
-    return import_rows(session, count, source::clipboard);
-}
+OV_SYSTEM_FUNCTION(fnImportFile, import_rows, source::file)
+OV_SYSTEM_FUNCTION(fnImportString, import_rows, source::text)
+OV_SYSTEM_FUNCTION(fnImportClipboard, import_rows, source::clipboard)
 
 OV_EXPORT std::uint32_t fnSaveAs(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"SaveAs")) return 0;

@@ -99,31 +99,17 @@ bool fits_column(const gridlet::value& item, type column) {
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnGetItemDate(COB_THIS* session, std::uint32_t count) {
-    return get_value<type_date>(session, count, is<type::date>);
-}
-OV_EXPORT std::uint32_t fnGetItemTime(COB_THIS* session, std::uint32_t count) {
-    return get_value<type_time>(session, count, is<type::time>);
-}
-OV_EXPORT std::uint32_t fnGetItemDateTime(COB_THIS* session, std::uint32_t count) {
-    return get_value<type_datetime>(session, count, is<type::datetime>);
-}
-OV_EXPORT std::uint32_t fnGetItemNumber(COB_THIS* session, std::uint32_t count) {
-    return get_value<type_double>(session, count, is_number);
-}
-OV_EXPORT std::uint32_t fnGetItemDecimal(COB_THIS* session, std::uint32_t count) {
-    return get_value<type_decimal>(session, count, is_number);
-}
+OV_SYSTEM_FUNCTION(fnGetItemDate, get_value<type_date>, is<type::date>)
+OV_SYSTEM_FUNCTION(fnGetItemTime, get_value<type_time>, is<type::time>)
+OV_SYSTEM_FUNCTION(fnGetItemDateTime, get_value<type_datetime>, is<type::datetime>)
+OV_SYSTEM_FUNCTION(fnGetItemNumber, get_value<type_double>, is_number)
+OV_SYSTEM_FUNCTION(fnGetItemDecimal, get_value<type_decimal>, is_number)
 // GetItemString() takes columns of all types.
 OV_EXPORT std::uint32_t fnGetItemString(COB_THIS* session, std::uint32_t count) {
     return get_text(session, count, false, [](type) { return true; });
 }
-OV_EXPORT std::uint32_t fnGetItemUnformattedString(COB_THIS* session, std::uint32_t count) {
-    return get_text(session, count, false, is<type::text>);
-}
-OV_EXPORT std::uint32_t fnGetItemFormattedString(COB_THIS* session, std::uint32_t count) {
-    return get_text(session, count, true, is<type::text>);
-}
+OV_SYSTEM_FUNCTION(fnGetItemUnformattedString, get_text, false, is<type::text>)
+OV_SYSTEM_FUNCTION(fnGetItemFormattedString, get_text, true, is<type::text>)
 
 OV_EXPORT std::uint32_t fngtSetItem(COB_THIS* session, std::uint32_t count) {
     const auto gridlet = gridlets::find(session, session->current_object);

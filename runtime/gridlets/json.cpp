@@ -5,17 +5,23 @@ namespace answer = gridlet::answer;
 
 namespace {
 
-std::uint32_t import_json(COB_THIS* session, std::uint32_t count, bool by_key) {
+enum class wanted { rows, rows_by_key, one_row };
+
+std::uint32_t import_json(COB_THIS* session, std::uint32_t count, wanted what) {
     sysfunc::arguments given(session, count);
     const std::u16string_view json = given.text();
+    const std::int32_t row = what == wanted::one_row ? given.long_number() : 0;
     const bool has_null = given.has_null();
     const gridlets::json_import how(session, given);
     if (!session->current_object || has_null) return sysfunc::give_null(session, type_long);
     std::u16string mistake;
     const auto gridlet = gridlets::find_defined(session, session->current_object);
-    const std::int32_t rows =
-        gridlet ? gridlet->import_json(json, how.range, by_key, mistake) : answer::failed;
-    return how.give(session, rows, mistake);
+    std::int32_t done = answer::failed;
+    if (gridlet && what == wanted::one_row)
+        done = gridlet->import_json_row(json, row, how.range.to, mistake);
+    else if (gridlet)
+        done = gridlet->import_json(json, how.range, what == wanted::rows_by_key, mistake);
+    return how.give(session, done, mistake);
 }
 
 }  // namespace
@@ -72,25 +78,9 @@ gridlets::json_import::json_import(COB_THIS* session, sysfunc::arguments& given)
     }
 }
 
-OV_EXPORT std::uint32_t fnImportJson(COB_THIS* session, std::uint32_t count) {
-    return import_json(session, count, false);
-}
-OV_EXPORT std::uint32_t fnImportJsonByKey(COB_THIS* session, std::uint32_t count) {
-    return import_json(session, count, true);
-}
-OV_EXPORT std::uint32_t fnImportRowFromJson(COB_THIS* session, std::uint32_t count) {
-    sysfunc::arguments given(session, count);
-    const std::u16string_view json = given.text();
-    const std::int32_t row = given.long_number();
-    const bool has_null = given.has_null();
-    const gridlets::json_import how(session, given);
-    if (!session->current_object || has_null) return sysfunc::give_null(session, type_long);
-    std::u16string mistake;
-    const auto gridlet = gridlets::find_defined(session, session->current_object);
-    const std::int32_t done =
-        gridlet ? gridlet->import_json_row(json, row, how.range.to, mistake) : answer::failed;
-    return how.give(session, done, mistake);
-}
+OV_SYSTEM_FUNCTION(fnImportJson, import_json, wanted::rows)
+OV_SYSTEM_FUNCTION(fnImportJsonByKey, import_json, wanted::rows_by_key)
+OV_SYSTEM_FUNCTION(fnImportRowFromJson, import_json, wanted::one_row)
 
 OV_EXPORT std::uint32_t fnExportJson(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);

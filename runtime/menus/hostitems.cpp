@@ -55,12 +55,6 @@ HWND make_control(const ToolBarSet& set, const toolbar_control& described) {
     return made;
 }
 
-draw::size size_of(HWND window) {
-    RECT area{};
-    GetWindowRect(window, &area);
-    return {area.right - area.left, area.bottom - area.top};
-}
-
 std::uint32_t state_of(const fn_toolitem& item) {
     return (item.down ? tool_is_down : 0) | (item.enabled ? 0 : tool_is_disabled) |
            (item.checked ? tool_is_checked : 0);
@@ -225,7 +219,7 @@ std::uint32_t FN_ToolItemAddControl(ToolBarSet* set, std::uint16_t toolbar, cons
         default: return 0;
     }
     if (!alive) return 0;
-    if (item.control) item.control_size = size_of(item.control);
+    if (item.control) item.control_size = gui::area_of(item.control).area();
     if (!item.colour) item.picture = picture_of(*set, item.child ? item.child : item.command);
     return add(set, toolbar, text, std::move(item));
 }

@@ -244,11 +244,9 @@ void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room
         if (!is_bar(set, each)) children.push_back(each);
     if (across || down)
         for (HWND each : children) {
-            RECT area{};
-            if (!window || !GetWindowRect(each, &area)) continue;
-            POINT corner{area.left, area.top};
-            ScreenToClient(handle, &corner);
-            SetWindowPos(each, nullptr, corner.x + across, corner.y + down, 0, 0,
+            if (!window) break;
+            const draw::rectangle area = gui::area_of(each, handle);
+            SetWindowPos(each, nullptr, area.left + across, area.top + down, 0, 0,
                          SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
         }
     if (!window) return;

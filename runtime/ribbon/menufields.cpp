@@ -108,18 +108,15 @@ const object_backing& ribbon_lists() { return tied_lists; }
 
 }  // namespace backing
 
-#define OV_FUNCTION(name, ...) \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { return __VA_ARGS__; }
-
-OV_FUNCTION(fnRibbonLargeButtonItemGetMenu, get_menu(session, count, button_menu, ribbonmenu::id))
-OV_FUNCTION(fnRibbonSmallButtonItemGetMenu, get_menu(session, count, button_menu, ribbonmenu::id))
-OV_FUNCTION(fnRibbonTabButtonItemGetMenu, get_menu(session, count, button_menu, ribbonmenu::id))
-OV_FUNCTION(fnRibbonApplicationButtonItemGetMenu,
-            get_menu(session, count, whole_application_menu, ribbonapplicationmenu::id))
-OV_FUNCTION(fnRibbonLargeButtonItemSetMenu, set_menu(session, count, button_menu))
-OV_FUNCTION(fnRibbonSmallButtonItemSetMenu, set_menu(session, count, button_menu))
-OV_FUNCTION(fnRibbonTabButtonItemSetMenu, set_menu(session, count, button_menu))
-OV_FUNCTION(fnRibbonApplicationButtonItemSetMenu, set_menu(session, count, whole_application_menu))
+OV_SYSTEM_FUNCTION(fnRibbonLargeButtonItemGetMenu, get_menu, button_menu, ribbonmenu::id)
+OV_SYSTEM_FUNCTION(fnRibbonSmallButtonItemGetMenu, get_menu, button_menu, ribbonmenu::id)
+OV_SYSTEM_FUNCTION(fnRibbonTabButtonItemGetMenu, get_menu, button_menu, ribbonmenu::id)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationButtonItemGetMenu, get_menu, whole_application_menu,
+                   ribbonapplicationmenu::id)
+OV_SYSTEM_FUNCTION(fnRibbonLargeButtonItemSetMenu, set_menu, button_menu)
+OV_SYSTEM_FUNCTION(fnRibbonSmallButtonItemSetMenu, set_menu, button_menu)
+OV_SYSTEM_FUNCTION(fnRibbonTabButtonItemSetMenu, set_menu, button_menu)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationButtonItemSetMenu, set_menu, whole_application_menu)
 
 OV_EXPORT std::uint32_t fnRibbonApplicationMenuClearRecentItems(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* const menu = session->current_object;

@@ -122,40 +122,35 @@ std::uint32_t give_count(COB_THIS* session, std::uint32_t count, std::uint32_t f
 
 }  // namespace
 
-#define OV_FUNCTION(name, ...) \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { return __VA_ARGS__; }
-
-#define OV_MENU(name, field)                                                                 \
-    OV_FUNCTION(fnRibbon##name##Item, insert(session, count, field, insertion::at_position)) \
-    OV_FUNCTION(fnRibbon##name##ItemFirst, insert(session, count, field, insertion::first))  \
-    OV_FUNCTION(fnRibbon##name##ItemLast, insert(session, count, field, insertion::last))
+#define OV_MENU(name, field)                                                        \
+    OV_SYSTEM_FUNCTION(fnRibbon##name##Item, insert, field, insertion::at_position) \
+    OV_SYSTEM_FUNCTION(fnRibbon##name##ItemFirst, insert, field, insertion::first)  \
+    OV_SYSTEM_FUNCTION(fnRibbon##name##ItemLast, insert, field, insertion::last)
 
 OV_MENU(MenuInsert, ribbonmenu::field::menu)
-OV_FUNCTION(fnRibbonMenuAddSeparatorItem, add_separator(session, count, ribbonmenu::field::menu))
-OV_FUNCTION(fnRibbonMenuDeleteItem, remove(session, count, ribbonmenu::field::menu))
-OV_FUNCTION(fnRibbonMenuSetItem, set(session, count, ribbonmenu::field::menu))
-OV_FUNCTION(fnRibbonMenuGetItem, get(session, count, ribbonmenu::field::menu))
-OV_FUNCTION(fnRibbonMenuGetItemCount, give_count(session, count, ribbonmenu::field::menu))
+OV_SYSTEM_FUNCTION(fnRibbonMenuAddSeparatorItem, add_separator, ribbonmenu::field::menu)
+OV_SYSTEM_FUNCTION(fnRibbonMenuDeleteItem, remove, ribbonmenu::field::menu)
+OV_SYSTEM_FUNCTION(fnRibbonMenuSetItem, set, ribbonmenu::field::menu)
+OV_SYSTEM_FUNCTION(fnRibbonMenuGetItem, get, ribbonmenu::field::menu)
+OV_SYSTEM_FUNCTION(fnRibbonMenuGetItemCount, give_count, ribbonmenu::field::menu)
 
 using application_menu = ribbonapplicationmenu::field;
 
 OV_MENU(ApplicationMenuInsertMaster, application_menu::masteritems)
-OV_FUNCTION(fnRibbonApplicationMenuAddMasterSeparatorItem,
-            add_separator(session, count, application_menu::masteritems))
-OV_FUNCTION(fnRibbonApplicationMenuDeleteMasterItem, remove(session, count, application_menu::masteritems))
-OV_FUNCTION(fnRibbonApplicationMenuSetMasterItem, set(session, count, application_menu::masteritems))
-OV_FUNCTION(fnRibbonApplicationMenuGetMasterItem, get(session, count, application_menu::masteritems))
-OV_FUNCTION(fnRibbonApplicationMenuGetMasterItemCount,
-            give_count(session, count, application_menu::masteritems))
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuAddMasterSeparatorItem, add_separator,
+                   application_menu::masteritems)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuDeleteMasterItem, remove, application_menu::masteritems)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuSetMasterItem, set, application_menu::masteritems)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuGetMasterItem, get, application_menu::masteritems)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuGetMasterItemCount, give_count, application_menu::masteritems)
 
-OV_FUNCTION(fnRibbonApplicationMenuInsertRecentItem,
-            insert(session, count, application_menu::recentitems, insertion::at_position))
-OV_FUNCTION(fnRibbonApplicationMenuInsertRecentItemFirst,
-            insert(session, count, application_menu::recentitems, insertion::first))
-OV_FUNCTION(fnRibbonApplicationMenuInsertRecentItemLast,
-            insert(session, count, application_menu::recentitems, insertion::last))
-OV_FUNCTION(fnRibbonApplicationMenuDeleteRecentItem, remove(session, count, application_menu::recentitems))
-OV_FUNCTION(fnRibbonApplicationMenuSetRecentItem, set(session, count, application_menu::recentitems))
-OV_FUNCTION(fnRibbonApplicationMenuGetRecentItem, get(session, count, application_menu::recentitems))
-OV_FUNCTION(fnRibbonApplicationMenuGetRecentItemCount,
-            give_count(session, count, application_menu::recentitems))
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuInsertRecentItem, insert, application_menu::recentitems,
+                   insertion::at_position)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuInsertRecentItemFirst, insert, application_menu::recentitems,
+                   insertion::first)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuInsertRecentItemLast, insert, application_menu::recentitems,
+                   insertion::last)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuDeleteRecentItem, remove, application_menu::recentitems)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuSetRecentItem, set, application_menu::recentitems)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuGetRecentItem, get, application_menu::recentitems)
+OV_SYSTEM_FUNCTION(fnRibbonApplicationMenuGetRecentItemCount, give_count, application_menu::recentitems)

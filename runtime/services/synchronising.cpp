@@ -314,35 +314,32 @@ std::uint32_t get_revision(COB_THIS* session, std::uint32_t) {
 
 }  // namespace
 
-#define OV_FUNCTION(name, body) \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { return body(session, count); }
+OV_SYSTEM_FUNCTION(fnSyncBase_CreateObject, answer_not_here)
+OV_SYSTEM_FUNCTION(fnSyncBase_SetParm, answer_not_here)
+OV_SYSTEM_FUNCTION(fnSyncBase_GetSyncReg, answer_not_here)
+OV_SYSTEM_FUNCTION(fnSyncBase_SetSyncReg, answer_not_here)
+OV_SYSTEM_FUNCTION(fnSyncBase_NewQxpass, answer_not_here)
+OV_SYSTEM_FUNCTION(fnSyncBase_Sync, answer_not_here)
+OV_SYSTEM_FUNCTION(fnSyncBase_Cancel, answer_not_here)
+OV_SYSTEM_FUNCTION(fnSyncBase_GetObjectRevisionFromRegistry, answer_not_here)
+OV_SYSTEM_FUNCTION(fnSyncBase_DestroyObject, destroy)
 
-OV_FUNCTION(fnSyncBase_CreateObject, answer_not_here)
-OV_FUNCTION(fnSyncBase_SetParm, answer_not_here)
-OV_FUNCTION(fnSyncBase_GetSyncReg, answer_not_here)
-OV_FUNCTION(fnSyncBase_SetSyncReg, answer_not_here)
-OV_FUNCTION(fnSyncBase_NewQxpass, answer_not_here)
-OV_FUNCTION(fnSyncBase_Sync, answer_not_here)
-OV_FUNCTION(fnSyncBase_Cancel, answer_not_here)
-OV_FUNCTION(fnSyncBase_GetObjectRevisionFromRegistry, answer_not_here)
-OV_FUNCTION(fnSyncBase_DestroyObject, destroy)
+OV_SYSTEM_FUNCTION(fnVkSync_CreateObject, create)
+OV_SYSTEM_FUNCTION(fnVkSync_DestroyObject, destroy)
+OV_SYSTEM_FUNCTION(fnVkSync_SetParm, take_parameters)
+OV_SYSTEM_FUNCTION(fnVkSync_GetSyncReg, get_registry)
+OV_SYSTEM_FUNCTION(fnVkSync_SetSyncReg, set_registry)
+OV_SYSTEM_FUNCTION(fnVkSync_GetObjectRevisionFromRegistry, get_revision)
+OV_SYSTEM_FUNCTION(fnVkSync_NewQxpass, answer_not_here)
+OV_SYSTEM_FUNCTION(fnVkSync_Sync, answer_not_here)
+OV_SYSTEM_FUNCTION(fnVkSync_Cancel, answer_not_here)
 
-OV_FUNCTION(fnVkSync_CreateObject, create)
-OV_FUNCTION(fnVkSync_DestroyObject, destroy)
-OV_FUNCTION(fnVkSync_SetParm, take_parameters)
-OV_FUNCTION(fnVkSync_GetSyncReg, get_registry)
-OV_FUNCTION(fnVkSync_SetSyncReg, set_registry)
-OV_FUNCTION(fnVkSync_GetObjectRevisionFromRegistry, get_revision)
-OV_FUNCTION(fnVkSync_NewQxpass, answer_not_here)
-OV_FUNCTION(fnVkSync_Sync, answer_not_here)
-OV_FUNCTION(fnVkSync_Cancel, answer_not_here)
-
-OV_FUNCTION(fnQxSync_CreateObject, create)
-OV_FUNCTION(fnQxSync_DestroyObject, destroy)
-OV_FUNCTION(fnQxSync_SetParm, take_parameters)
-OV_FUNCTION(fnQxSync_GetSyncReg, get_registry)
-OV_FUNCTION(fnQxSync_SetSyncReg, set_registry)
-OV_FUNCTION(fnQxSync_GetObjectRevisionFromRegistry, get_revision)
+OV_SYSTEM_FUNCTION(fnQxSync_CreateObject, create)
+OV_SYSTEM_FUNCTION(fnQxSync_DestroyObject, destroy)
+OV_SYSTEM_FUNCTION(fnQxSync_SetParm, take_parameters)
+OV_SYSTEM_FUNCTION(fnQxSync_GetSyncReg, get_registry)
+OV_SYSTEM_FUNCTION(fnQxSync_SetSyncReg, set_registry)
+OV_SYSTEM_FUNCTION(fnQxSync_GetObjectRevisionFromRegistry, get_revision)
 
 OV_EXPORT std::uint32_t fnQxSync_GetCmdString(COB_THIS* session, std::uint32_t) {
     sync_call call(session);

@@ -5,6 +5,7 @@
 #include "draw/painter.h"
 #include "engine/errornumbers.h"
 #include "gui/theme/theme.h"
+#include "gui/windowclass.h"
 #include "gui/words.h"
 #include "menus/menus.h"
 #include "opening.h"
@@ -96,10 +97,8 @@ void paint_help(HWND line) {
     if (!grip.empty()) paint(*on, part::size_grip, state::normal, grip);
     const bool reads_left =
         GetWindowLongPtrW(GetParent(line), GWL_EXSTYLE) & static_cast<std::intptr_t>(WS_EX_RIGHT);
-    char16_t text[129];
-    const int length = GetWindowTextW(line, text, std::size(text));
-    on->write({help_margin, 0, whole.right - grip.width() - help_margin, whole.bottom},
-              {text, static_cast<std::size_t>(length)}, *usual_font(), text_colour(part::status_bar),
+    on->write({help_margin, 0, whole.right - grip.width() - help_margin, whole.bottom}, win::text_of(line),
+              *usual_font(), text_colour(part::status_bar),
               {.across = reads_left ? draw::align::right : draw::align::left,
                .down = draw::level::middle,
                .single = true,
@@ -107,13 +106,7 @@ void paint_help(HWND line) {
 }
 
 HWND make_help_line(HWND frame) {
-    static const bool is_known = [] {
-        WNDCLASSW described{};
-        described.style = CS_GLOBALCLASS;
-        described.lpfnWndProc = FN_HelpWnd;
-        described.lpszClassName = u"FNHELP190";
-        return RegisterClassW(&described) != 0;
-    }();
+    static const bool is_known = gui::register_kind(u"FNHELP190", FN_HelpWnd, false);
     const int height = gui::theme::usual_font()->height() + 2 * help_margin;
     return is_known ? CreateWindowExW(0, u"FNHELP190", u"", WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS, 0, 0, 0,
                                       height, frame, nullptr, nullptr, nullptr)
@@ -142,11 +135,6 @@ HWND help_line_of(const FN_CTLDATA* frame) {
 }
 
 constexpr std::size_t longest_help = 128;
-
-std::u16string shown_help(HWND help) {
-    char16_t text[longest_help + 1];
-    return {text, static_cast<std::size_t>(GetWindowTextW(help, text, static_cast<int>(std::size(text))))};
-}
 
 std::u16string usual_help(COB_THIS* session) {
     const std::u16string own =
@@ -238,15 +226,11 @@ void windows::update_frame(FN_CTLDATA& record) {
 
 void windows::clear_help_line(HWND window, std::u16string_view shown) {
     const HWND help = help_line_of(frame_around(window));
-    if (help && shown_help(help) == shown.substr(0, longest_help)) windows::set_help_line(window, {});
+    if (help && win::text_of(help) == shown.substr(0, longest_help)) windows::set_help_line(window, {});
 }
 
 int windows::help_line_height(const FN_CTLDATA& frame) {
-    if (const HWND help = help_line_of(&frame)) {
-        RECT line{};
-        GetWindowRect(help, &line);
-        return line.bottom - line.top;
-    }
+    if (const HWND help = help_line_of(&frame)) return gui::area_of(help).height();
     const FN_CTLDATA* const area = sheet_area_object(frame);
     return area ? FN_ConvertUnits(visible_fields(*area).number(attribute::microhelpheight), y_units_to_pixels)
                 : 0;
@@ -260,7 +244,7 @@ void windows::set_help_line(HWND window, std::u16string_view text) {
     if (!help) return;
     const std::u16string shown(text.empty() ? usual_help(frame->session) : std::u16string(text), 0,
                                longest_help);
-    if (shown == shown_help(help)) return;
+    if (shown == win::text_of(help)) return;
     SetWindowTextW(help, shown.c_str());
     InvalidateRect(help, nullptr, true);
 }

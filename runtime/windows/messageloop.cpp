@@ -96,9 +96,7 @@ ob_status RT_StandardDispatchHandler::dispatchMessage(std::uint32_t* message_tak
     return status::ok;
 }
 
-namespace {
-
-void run_loop(COB_THIS* session, HWND window) {
+void windows::run_messages(COB_THIS* session, HWND window) {
     FN_RTDATA* data = session->rtdata;
     if (data) ++data->loop_depth;
     const win::waiting_for_user waits;
@@ -110,17 +108,9 @@ void run_loop(COB_THIS* session, HWND window) {
     if (data && --data->loop_depth) PostThreadMessageW(GetCurrentThreadId(), posted_call_message, 0, 0);
 }
 
-}  // namespace
-
-std::uint32_t windows::run_messages(COB_THIS* session) {
-    run_loop(session, nullptr);
-    return 0;
-}
-
-void windows::run_messages_of(COB_THIS* session, HWND window) { run_loop(session, window); }
-
 std::uint16_t FN_RunMessageLoop(COB_THIS* session) {
-    return static_cast<std::uint16_t>(windows::run_messages(session));
+    windows::run_messages(session, nullptr);
+    return 0;
 }
 
 bool windows::pointer_has_moved(COB_THIS* session, const MSG* message) {

@@ -25,18 +25,6 @@ void set_null(COB_THIS* session, OB_OBJECT* message) {
     }
 }
 
-std::u16string_view text_in(COB_THIS* session, const value_record& value) {
-    const void* const text = value.type == type_string ? ot_get_valptr(session, &value) : nullptr;
-    return text ? static_cast<const char16_t*>(text) : u"";
-}
-double number_in(COB_THIS* session, const value_record& value) {
-    return value.type != type_string && ot_type_attr(value.type) == 1 ? ot_get_double_value(session, &value)
-                                                                      : 0;
-}
-OB_OBJECT* object_in(const value_record& value) {
-    return holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr;
-}
-
 }  // namespace
 
 void windows::clear_message_parameters(COB_THIS* session) {
@@ -45,18 +33,17 @@ void windows::clear_message_parameters(COB_THIS* session) {
 }
 
 void windows::set_message_parameters(COB_THIS* session, const value_record& value) {
-    const objmgr::object_in_use message(session, app::message_object(session));
-    if (!message) return;
-    if (value.is_null()) return set_null(session, message);
-    set(session, message, text_in(session, value), number_in(session, value), object_in(value));
+    answer(session, value).tell();
 }
 
 windows::answer::answer(COB_THIS* session, const value_record& value)
     : session_(session), is_null_(value.is_null()) {
     if (is_null_) return;
-    text_ = text_in(session, value);
-    number_ = number_in(session, value);
-    object_.emplace(session, object_in(value));
+    if (value.type != type_string)
+        number_ = ot_type_attr(value.type) == 1 ? ot_get_double_value(session, &value) : 0;
+    else if (const void* const text = ot_get_valptr(session, &value))
+        text_ = static_cast<const char16_t*>(text);
+    object_.emplace(session, holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr);
 }
 
 void windows::answer::tell() const {

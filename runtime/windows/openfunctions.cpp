@@ -14,41 +14,37 @@ using namespace sysfunc;
 
 namespace {
 
-// Reads the remaining arguments: a class name, an opener, or both.
-void read_rest(COB_THIS* session, arguments& given, opening& request) {
-    const value_record* next = given.has_more() ? given.value() : nullptr;
-    if (next && next->type == type_string) {
-        if (const auto* name = static_cast<const char16_t*>(ot_get_valptr(session, next)))
-            request.class_name = name;
-        next = given.has_more() ? given.value() : nullptr;
-    }
-    request.has_opener = next;
-    if (next && !next->is_null()) request.opener = next->pointer<OB_OBJECT>();
-}
-
-// Returns 1, or -1 after a failure. A window that is already open comes to the front. It is a failure if the
-// variable holds an object that was never opened.
-std::int16_t open(COB_THIS* session, const opening& request, const value_record* parameter) {
+// A window that is already open comes to the front. It is a failure if the variable holds an object that was
+// never opened.
+bool open(COB_THIS* session, const opening& request, bool has_opener, OB_OBJECT* named) {
     OB_OBJECT* old = sysfunc::object_in(request.target);
     const FN_CTLDATA* open_already = app::record_of(session, old);
-    if (old && !open_already) return -1;
-    const FN_CTLDATA* opener = app::record_of(session, request.opener);
-    if (request.has_opener && !opener) {
+    if (old && !open_already) return false;
+    const FN_CTLDATA* opener = app::record_of(session, named);
+    if (has_opener && !opener) {
         rt_error(session, error::null_object);
-        return -1;
+        return false;
     }
     if (open_already) {
         BringWindowToTop(open_already->window);
-        return 1;
+        return true;
     }
     const HWND opener_window = opener ? opener->window : nullptr;
-    if (parameter) windows::set_message_parameters(session, *parameter);
-    const objmgr::object_in_use made(session, make_object(session, request.target, request.class_name));
-    if (!made) return -1;
-    if (!parameter) windows::clear_message_parameters(session);
-    const std::int32_t result = windows::open(session, made, opener_window);
-    if (result < 0 && made) ob_destroy_obinst(session, made);
-    return static_cast<std::int16_t>(result);
+    if (request.parameter) windows::set_message_parameters(session, *request.parameter);
+    const objmgr::object_in_use made(session, request.make_object(session));
+    if (!made) return false;
+    if (!request.parameter) windows::clear_message_parameters(session);
+    const bool is_open = windows::open(session, made, opener_window) > 0;
+    if (!is_open && made) ob_destroy_obinst(session, made);
+    return is_open;
+}
+
+std::uint32_t open(COB_THIS* session, std::uint32_t count, bool has_parameter) {
+    opening request(session, count, has_parameter);
+    const bool has_opener = request.rest.has_more();
+    OB_OBJECT* const opener = has_opener ? request.rest.object() : nullptr;
+    if (request.rest.has_null()) return give_null(session, type_int);
+    return request.give(session, open(session, request, has_opener, opener));
 }
 
 bool is_around(HWND outer, HWND window) {
@@ -59,28 +55,8 @@ bool is_around(HWND outer, HWND window) {
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnOpenWnd(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    opening request{given.reference()};
-    read_rest(session, given, request);
-    if (given.has_null()) return give_null(session, type_int);
-    return give_int(session, open(session, request, nullptr));
-}
-
-OV_EXPORT std::uint32_t fnOpenWithParm(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    opening request{given.reference()};
-    const value_record* argument = given.value();
-    if (!argument) return give_null(session, type_int);
-    // Copied, since reading the next argument may reuse its memory.
-    const value_record parameter = *argument;
-    const bool parameter_is_null = given.has_null();
-    arguments rest(session, count > 2 ? count - 2 : 0);
-    read_rest(session, rest, request);
-    if (rest.has_null()) return give_null(session, type_int);
-    const std::int16_t result = open(session, request, &parameter);
-    return give_number<type_int>(session, result, parameter_is_null);
-}
+OV_SYSTEM_FUNCTION(fnOpenWnd, open, false)
+OV_SYSTEM_FUNCTION(fnOpenWithParm, open, true)
 
 OV_EXPORT std::uint32_t fnCloseWnd(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);

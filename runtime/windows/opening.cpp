@@ -108,7 +108,7 @@ void show_opened(const kept_control& window) {
     if (window) pages::begin(*window);
     if (!is_response || !window) return;
     const engine::waiting_script waits(session);
-    windows::run_messages_of(session, window->window);
+    windows::run_messages(session, window->window);
 }
 
 }  // namespace
@@ -133,12 +133,11 @@ const char16_t* windows::class_of_window(window_type type) {
 }
 
 void windows::center(HWND window) {
-    RECT own{}, around{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
-    GetWindowRect(window, &own);
+    const draw::size own = gui::area_of(window).area();
+    RECT around{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
     if (GetWindowLongPtrW(window, GWL_STYLE) & WS_CHILD) GetClientRect(GetParent(window), &around);
-    const int width = own.right - own.left, height = own.bottom - own.top;
-    SetWindowPos(window, nullptr, std::max(0, (around.right - around.left - width) / 2),
-                 std::max(0, (around.bottom - around.top - height) / 2), 0, 0,
+    SetWindowPos(window, nullptr, std::max(0, (around.right - own.width) / 2),
+                 std::max(0, (around.bottom - own.height) / 2), 0, 0,
                  SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 

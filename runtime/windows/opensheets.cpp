@@ -44,66 +44,48 @@ sheet_place read_place(arguments& given, mode how) {
     return place;
 }
 
-// Returns 1, or -1 after a failure. A sheet that is already open becomes active. It is a failure if the
-// variable holds an object that was never opened. Sheets of a saved layout are always new objects.
-std::int16_t open_sheet(COB_THIS* session, const opening& request, const sheet_place& place,
-                        const value_record* parameter, bool is_new) {
+// A sheet that is already open becomes active. It is a failure if the variable holds an object that was never
+// opened. Sheets of a saved layout are always new objects.
+bool open_sheet(COB_THIS* session, const opening& request, OB_OBJECT* holder, const sheet_place& place,
+                bool is_new) {
     OB_OBJECT* const old = is_new ? nullptr : sysfunc::object_in(request.target);
     const FN_CTLDATA* const open_already = app::record_of(session, old);
-    if (old && !open_already) return -1;
-    const FN_CTLDATA* const frame = app::record_of(session, request.opener);
+    if (old && !open_already) return false;
+    const FN_CTLDATA* const frame = app::record_of(session, holder);
     if (!frame) {
         rt_error(session, error::null_object);
-        return -1;
+        return false;
     }
     if (open_already) {
         SendMessageW(GetParent(open_already->window), WM_MDIACTIVATE,
                      reinterpret_cast<WPARAM>(open_already->window), 0);
-        return 1;
+        return true;
     }
     const HWND frame_window = frame->window;
-    if (parameter) windows::set_message_parameters(session, *parameter);
-    const objmgr::object_in_use made(session, make_object(session, request.target, request.class_name));
-    if (!made) return -1;
+    if (request.parameter) windows::set_message_parameters(session, *request.parameter);
+    const objmgr::object_in_use made(session, request.make_object(session));
+    if (!made) return false;
     const docking_place docking{frame_window, place.dock_name, ob_get_obinst_record(made)->class_name};
-    const std::int32_t result = windows::open_sheet(session, made, frame_window, place.window_list,
-                                                    place.placement, place.is_named ? &docking : nullptr);
-    if (result < 0 && made) ob_destroy_obinst(session, made);
-    return static_cast<std::int16_t>(result);
+    const bool is_open = windows::open_sheet(session, made, frame_window, place.window_list, place.placement,
+                                             place.is_named ? &docking : nullptr) > 0;
+    if (!is_open && made) ob_destroy_obinst(session, made);
+    return is_open;
 }
 
 std::uint32_t open_sheet(COB_THIS* session, std::uint32_t count, mode how, bool has_parameter) {
-    arguments given(session, count);
-    opening request{given.reference()};
-    // Copied, since reading the next argument may reuse its memory.
-    const value_record* const first = has_parameter ? given.value() : nullptr;
-    const value_record parameter = first ? *first : value_record{};
-    const bool parameter_is_null = given.has_null();
-    arguments rest(session, count - (has_parameter ? 2 : 1));
-    const value_record* frame = rest.value();
-    if (frame && frame->type == type_string) {
-        if (const auto* name = static_cast<const char16_t*>(ot_get_valptr(session, frame)))
-            request.class_name = name;
-        frame = rest.value();
-    }
-    if (frame && !frame->is_null()) request.opener = frame->pointer<OB_OBJECT>();
-    const bool frame_is_null = rest.has_null();
-    const sheet_place place = read_place(rest, how);
-    if (frame_is_null || (how == mode::plain && rest.has_null())) return give_null(session, type_int);
-    const std::int16_t result =
-        open_sheet(session, request, place, first ? &parameter : nullptr, how == mode::restored);
-    return give_number<type_int>(session, result, parameter_is_null);
+    opening request(session, count, has_parameter);
+    OB_OBJECT* const frame = request.rest.object();
+    const bool frame_is_null = request.rest.has_null();
+    const sheet_place place = read_place(request.rest, how);
+    if (frame_is_null || (how == mode::plain && request.rest.has_null())) return give_null(session, type_int);
+    return request.give(session, open_sheet(session, request, frame, place, how == mode::restored));
 }
 
 }  // namespace
 
-#define OV_OPENS_SHEETS(ending, how)                                                              \
-    OV_EXPORT std::uint32_t fnOpenSheet##ending(COB_THIS* session, std::uint32_t count) {         \
-        return open_sheet(session, count, how, false);                                            \
-    }                                                                                             \
-    OV_EXPORT std::uint32_t fnOpenSheetWithParm##ending(COB_THIS* session, std::uint32_t count) { \
-        return open_sheet(session, count, how, true);                                             \
-    }
+#define OV_OPENS_SHEETS(ending, how)                                \
+    OV_SYSTEM_FUNCTION(fnOpenSheet##ending, open_sheet, how, false) \
+    OV_SYSTEM_FUNCTION(fnOpenSheetWithParm##ending, open_sheet, how, true)
 OV_OPENS_SHEETS(, mode::plain)
 OV_OPENS_SHEETS(Docked, mode::docked)
 OV_OPENS_SHEETS(AsDocument, mode::document)

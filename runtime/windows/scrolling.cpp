@@ -78,15 +78,10 @@ void move_contents(const kept_control& holder, draw::point by) {
     for (HWND each = GetWindow(window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
         all.push_back(each);
     for (HWND each : all) {
-        RECT place{};
         // Toolbars have no record, and aren't scrolled.
-        if (GetParent(each) != window || each == status_bar || !app::record_of(each) ||
-            !GetWindowRect(each, &place))
-            continue;
-        POINT corner{place.left, place.top};
-        ScreenToClient(window, &corner);
-        SetWindowPos(each, nullptr, corner.x + by.x, corner.y + by.y, 0, 0,
-                     SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        if (GetParent(each) != window || each == status_bar || !app::record_of(each)) continue;
+        const draw::rectangle place = gui::area_of(each, window).moved(by);
+        SetWindowPos(each, nullptr, place.left, place.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     }
 }
 
@@ -100,14 +95,6 @@ void scroll_to(const kept_control& holder, bool across, std::int32_t position) {
     if (by && holder) move_contents(holder, across ? draw::point{by, 0} : draw::point{0, by});
 }
 
-draw::rectangle place_in(HWND window, HWND holder) {
-    RECT place{};
-    GetWindowRect(window, &place);
-    POINT corner{place.left, place.top};
-    ScreenToClient(holder, &corner);
-    return draw::rectangle::at({corner.x, corner.y}, {place.right - place.left, place.bottom - place.top});
-}
-
 void measure(FN_CTLDATA& window, cut_contents& cut) {
     const draw::point scrolled{position_of(window.window, SB_HORZ), position_of(window.window, SB_VERT)};
     cut = {};
@@ -115,7 +102,7 @@ void measure(FN_CTLDATA& window, cut_contents& cut) {
     draw::size beyond{tools.right, tools.bottom};
     for (const FN_CTLDATA* const each : window.parts) {
         if (!each->window || !each->object || !visible_fields(*each).is_true(attribute::visible)) continue;
-        const draw::rectangle place = place_in(each->window, window.window);
+        const draw::rectangle place = gui::area_of(each->window, window.window);
         if (each->class_id() == system_type::statusbar::id) {
             cut.status_bar = each->window;
             beyond.height += place.height();
@@ -173,7 +160,7 @@ void windows::bring_into_view(FN_CTLDATA& control) {
     for (const bool across : {true, false}) {
         if (!window || !(gui::style_of(window->window).style & (across ? WS_HSCROLL : WS_VSCROLL))) continue;
         const draw::rectangle room = room_for_controls(*window),
-                              place = place_in(control.window, window->window);
+                              place = gui::area_of(control.window, window->window);
         const std::int32_t before = across ? place.left - room.left : place.top - room.top,
                            beyond = across ? place.right - room.right : place.bottom - room.bottom;
         if (const std::int32_t by = std::min(std::max(beyond, 0), before))

@@ -137,14 +137,13 @@ bool can_have_menu(const FN_CTLDATA* window) {
 
 OV_EXPORT std::uint32_t fnChangeMenu(COB_THIS* session, std::uint32_t count) {
     const kept_control window(app::record_of(session, session->current_object));
-    arguments given(session, count);
-    const opening request{given.reference()};
-    const std::int32_t window_list = given.has_more() ? given.int_number() - 1 : -1;
-    if (given.has_null()) return give_null(session, type_int);
+    opening request(session, count, false);
+    const std::int32_t window_list = request.rest.has_more() ? request.rest.int_number() - 1 : -1;
+    if (request.rest.has_null()) return give_null(session, type_int);
     const bool is_own_class = !is_system_class(request.target.type());
     if (!window || !is_own_class || !can_have_menu(window.get()) || FN_RtSuspended(session))
         return give_success(session, false);
-    const objmgr::object_in_use menu(session, make_object(session, request.target, request.class_name));
+    const objmgr::object_in_use menu(session, request.make_object(session));
     if (!menu) {
         rt_error(session, error::null_object);
         return give_success(session, false);

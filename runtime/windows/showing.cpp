@@ -115,8 +115,6 @@ void windows::note_focus(HWND control) {
     if (FN_CTLDATA* const frame = windows::frame_of(*window)) frame->as_window->last_focus = control;
 }
 
-void windows::enable_others(FN_CTLDATA& response, bool enable) { gui::set_modal(response.window, !enable); }
-
 void windows::close_with_opened(FN_CTLDATA& record) {
     if (record.as_window->closing) return;
     const kept_control window(&record);
@@ -135,7 +133,7 @@ void windows::close_with_opened(FN_CTLDATA& record) {
             DestroyWindow(each);
     }
     if (!window) return;
-    if (window->as_window->kind == window_kind::response) windows::enable_others(*window, true);
+    if (window->as_window->kind == window_kind::response) gui::set_modal(handle, false);
     if (!window || window->as_window->kind != window_kind::child || !IsChild(handle, GetFocus())) return;
     FN_CTLDATA* active = app::record_of(windows_of(window->session)->active);
     if (!active || active->window == handle || !active->as_window) return;

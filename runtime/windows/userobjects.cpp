@@ -9,44 +9,20 @@ using namespace sysfunc;
 
 namespace {
 
-// The arguments: the variable for the object, and optionally a value for "message", a class name, and
-// numbers, which are coordinates or the place of a page.
-struct placing {
-    variable target;
-    value_record parameter{};
-    bool has_parameter = false, parameter_is_null = false, is_null = false;
-    std::u16string class_name;
+// The arguments end with numbers, which are coordinates or the place of a page.
+struct placing : opening {
+    placing(COB_THIS* session, std::uint32_t count, bool has_parameter)
+        : opening(session, count, has_parameter) {
+        for (std::int32_t& each : numbers)
+            if (rest.has_more()) each = rest.long_number();
+    }
+
     std::int32_t numbers[2]{};
 };
 
-placing read(COB_THIS* session, std::uint32_t count, bool has_parameter) {
-    arguments given(session, count);
-    placing request{given.reference()};
-    request.has_parameter = has_parameter;
-    if (has_parameter) {
-        // Copied, since reading the next argument may reuse its memory.
-        if (const value_record* parameter = given.value()) request.parameter = *parameter;
-        request.parameter_is_null = given.has_null();
-    }
-    arguments rest(session, count - 1 - has_parameter);
-    std::size_t place = 0;
-    while (rest.has_more()) {
-        const value_record* next = rest.value();
-        if (!next || next->is_null()) continue;
-        if (next->type != type_string) {
-            if (place < std::size(request.numbers))
-                request.numbers[place++] = ot_get_long_value(session, next);
-        } else if (const auto* name = static_cast<const char16_t*>(ot_get_valptr(session, next))) {
-            request.class_name = name;
-        }
-    }
-    request.is_null = rest.has_null();
-    return request;
-}
-
 void set_message(COB_THIS* session, const placing& request) {
-    if (request.has_parameter)
-        windows::set_message_parameters(session, request.parameter);
+    if (request.parameter)
+        windows::set_message_parameters(session, *request.parameter);
     else
         windows::clear_message_parameters(session);
 }
@@ -56,8 +32,7 @@ bool open_control(COB_THIS* session, const placing& request) {
     if (!holder || !holder->window) return false;
     OB_OBJECT* now = sysfunc::object_in(request.target);
     if (now && app::record_of(session, now)) return false;
-    const objmgr::object_in_use object(
-        session, now ? now : make_object(session, request.target, request.class_name, holder->object));
+    const objmgr::object_in_use object(session, now ? now : request.make_object(session, holder->object));
     const visible_class* its_class =
         object ? find_visible_class(ob_get_obinst_system_class(session, object)) : nullptr;
     // All controls have the attribute `dragauto`, but windows don't.
@@ -86,8 +61,7 @@ bool open_page(COB_THIS* session, const placing& request) {
     const kept_control tab(app::record_of(session, session->current_object));
     if (!tab || !tab->window) return false;
     set_message(session, request);
-    const objmgr::object_in_use object(session,
-                                       make_object(session, request.target, request.class_name, tab->object));
+    const objmgr::object_in_use object(session, request.make_object(session, tab->object));
     if (!object || !tab) return false;
     const kept_control page(controls::attach(*tab, object));
     if (!page) return false;
@@ -97,10 +71,9 @@ bool open_page(COB_THIS* session, const placing& request) {
 
 std::uint32_t answer(COB_THIS* session, std::uint32_t count, bool has_parameter,
                      bool (*open)(COB_THIS*, const placing&)) {
-    const placing request = read(session, count, has_parameter);
-    if (request.is_null) return give_null(session, type_int);
-    const bool is_open = open(session, request);
-    return give_number<type_int>(session, is_open ? 1 : -1, request.parameter_is_null);
+    const placing request(session, count, has_parameter);
+    if (request.rest.has_null()) return give_null(session, type_int);
+    return request.give(session, open(session, request));
 }
 
 std::uint32_t close(COB_THIS* session, std::uint32_t count, bool only_own) {
@@ -115,29 +88,13 @@ std::uint32_t close(COB_THIS* session, std::uint32_t count, bool only_own) {
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnOpenUserObject(COB_THIS* session, std::uint32_t count) {
-    return answer(session, count, false, open_control);
-}
-OV_EXPORT std::uint32_t fnOpenUserObjectWithParm(COB_THIS* session, std::uint32_t count) {
-    return answer(session, count, true, open_control);
-}
-OV_EXPORT std::uint32_t fnCloseUserObject(COB_THIS* session, std::uint32_t count) {
-    return close(session, count, false);
-}
+OV_SYSTEM_FUNCTION(fnOpenUserObject, answer, false, open_control)
+OV_SYSTEM_FUNCTION(fnOpenUserObjectWithParm, answer, true, open_control)
+OV_SYSTEM_FUNCTION(fnCloseUserObject, close, false)
 
-OV_EXPORT std::uint32_t fnAddUserObject(COB_THIS* session, std::uint32_t count) {
-    return answer(session, count, false, add_control);
-}
-OV_EXPORT std::uint32_t fnDeleteUserObject(COB_THIS* session, std::uint32_t count) {
-    return close(session, count, true);
-}
+OV_SYSTEM_FUNCTION(fnAddUserObject, answer, false, add_control)
+OV_SYSTEM_FUNCTION(fnDeleteUserObject, close, true)
 
-OV_EXPORT std::uint32_t fnTCOpenTab(COB_THIS* session, std::uint32_t count) {
-    return answer(session, count, false, open_page);
-}
-OV_EXPORT std::uint32_t fnTCOpenTabWithParm(COB_THIS* session, std::uint32_t count) {
-    return answer(session, count, true, open_page);
-}
-OV_EXPORT std::uint32_t fnTCCloseTab(COB_THIS* session, std::uint32_t count) {
-    return close(session, count, true);
-}
+OV_SYSTEM_FUNCTION(fnTCOpenTab, answer, false, open_page)
+OV_SYSTEM_FUNCTION(fnTCOpenTabWithParm, answer, true, open_page)
+OV_SYSTEM_FUNCTION(fnTCCloseTab, close, true)

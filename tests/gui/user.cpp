@@ -123,12 +123,6 @@ void write_file(const std::string& file, const draw::picture& picture) {
 
 }  // namespace
 
-std::u16string text_of(HWND window) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
-    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
-    return text;
-}
-
 int given(const char* variable, int usual) {
     const char* const text = std::getenv(variable);
     return text ? std::atoi(text) : usual;

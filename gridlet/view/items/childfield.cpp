@@ -109,9 +109,7 @@ void child_list::drop_below(HWND field, std::int32_t row) {
 
 void child_list::show_there() {
     if (is_lost()) return;
-    RECT area{};
-    GetWindowRect(field_, &area);
-    const draw::rectangle below{area.left, area.top, area.right, area.bottom};
+    const draw::rectangle below = gui::area_of(field_);
     const draw::rectangle place = gui::dropped_place(below, wanted_size(below.width()), false);
     SetWindowPos(window(), HWND_TOP, place.left, place.top, place.width(), place.height(),
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
@@ -386,15 +384,10 @@ void child_field::paint(draw::painter& on) {
     gui::theme::paint_field(on, how, whole, its_look().background);
     gui::theme::paint(on, gui::theme::part::drop_button, how | gui::theme::when(list_, state::pressed),
                       button);
-    draw::text_options options;
-    options.down = draw::level::middle;
-    options.single = true;
-    options.too_long = draw::shorten::end;
-    if (from_right) options.across = draw::align::right;
-    options.right_to_left = from_right;
     const draw::rectangle room{from_right ? button.right : 6, 0, from_right ? whole.right - 6 : button.left,
                                whole.bottom};
-    on.write(room, shown_text(), font(), its_look().text, options);
+    on.write(room, shown_text(), font(), its_look().text,
+             in_middle(from_right ? draw::align::right : draw::align::left, from_right));
 }
 
 }  // namespace gridlet

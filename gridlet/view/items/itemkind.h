@@ -123,6 +123,15 @@ constexpr bool has_button(const item_kind& kind) { return kind.changes >= item_k
 const item_kind& offered_items();   // chosen from the Gridlet that `child` names
 const item_kind& document_items();  // in columns of the type `blob`
 
+// Options for a text in one line, in the middle of its height.
+inline draw::text_options in_middle(draw::align across, bool from_right) {
+    return {.across = across,
+            .down = draw::level::middle,
+            .single = true,
+            .too_long = draw::shorten::end,
+            .right_to_left = from_right};
+}
+
 inline constexpr std::int32_t longest_text = 28;  // the width of columns without `width`, in letters
 
 // Finds the value that is shown as this text, or else the first whose text begins so.

@@ -99,12 +99,8 @@ class marked_kind final : public item_kind {
         const std::vector<draw::rectangle> places = places_of(item.at, pairs);
         const auto inside = on.clip(item.at.area);
         const value now = value_of(item);
-        draw::text_options options;
-        options.down = draw::level::middle;
-        options.single = true;
-        options.too_long = draw::shorten::end;
-        options.right_to_left = item.at.from_right;
-        if (item.at.from_right) options.across = draw::align::right;
+        const draw::text_options options =
+            in_middle(item.at.from_right ? draw::align::right : draw::align::left, item.at.from_right);
         for (std::size_t i = 0; i < pairs.size(); ++i) {
             draw::rectangle mark = places[i], text = places[i];
             if (item.at.from_right) {

@@ -10,6 +10,7 @@
 #include "gui/menu.h"
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
+#include "win/cause.h"
 #include "win/sync.h"
 
 namespace gui {
@@ -149,7 +150,7 @@ class message_box final : public dialog {
     const std::shared_ptr<const draw::picture> sign_;
     const std::span<const choice> choices_;
     std::array<HWND, 3> buttons_{};
-    notice notice_;
+    notice notice_{win::is_by_user()};
 };
 
 }  // namespace

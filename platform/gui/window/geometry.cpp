@@ -116,6 +116,11 @@ draw::rectangle inner_on_screen(HWND window) {
     return with_record(window, [](const win::window& record) { return inner_on_screen(record); });
 }
 
+draw::rectangle area_of(HWND window, HWND around) {
+    const draw::point corner = around ? inner_on_screen(around).corner() : draw::point{};
+    return outer_on_screen(window).moved(-corner.x, -corner.y);
+}
+
 }  // namespace gui
 
 bool GetWindowRect(HWND window, RECT* area) {

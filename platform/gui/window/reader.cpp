@@ -29,15 +29,6 @@ std::u16string class_of(HWND window) {
     return result;
 }
 
-std::u16string text_of(HWND window) {
-    const LRESULT length = SendMessageW(window, WM_GETTEXTLENGTH, 0, 0);
-    std::u16string text(std::min(static_cast<std::size_t>(std::max<LRESULT>(length, 0)), longest_text), 0);
-    if (!text.empty())
-        text.resize(static_cast<std::size_t>(
-            SendMessageW(window, WM_GETTEXT, text.size() + 1, reinterpret_cast<LPARAM>(text.data()))));
-    return text;
-}
-
 // Removes the ampersand before the shortcut's letter, and sets `shortcut`.
 std::u16string without_mark(const std::u16string& text, std::u16string& shortcut) {
     std::u16string result;
@@ -106,7 +97,7 @@ void describe_edit(const facts& window, accessible& what) {
     what.password = window.has(ES_PASSWORD);
     what.several_lines = window.has(ES_MULTILINE);
     what.read_only = window.has(ES_READONLY);
-    what.text = text_of(window.window);
+    what.text = text_of(window.window).substr(0, longest_text);
     if (what.password) what.text->assign(what.text->size(), u'\u2022');
     std::uint32_t begin = 0, end = 0;
     SendMessageW(window.window, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));

@@ -110,7 +110,8 @@ void wait_for_pause() {
     KillTimer(nullptr, timer);
 }
 
-notice::notice() : latest_(GetTickCount()), is_seen_(win::is_by_user() && has_paused_since(typed_at)) {}
+notice::notice(bool is_asked_for)
+    : latest_(GetTickCount()), is_seen_(is_asked_for && has_paused_since(typed_at)) {}
 
 bool notice::takes_key() {
     const std::uint32_t before = std::exchange(latest_, GetTickCount());

@@ -100,7 +100,6 @@ const struct : control_family {
     void assigned(FN_CTLDATA& record, attribute changed) const override {
         const visible_fields fields(record);
         const std::shared_ptr<draw::clip> clip = record.attached.get<player>().clip;
-        RECT area{};
         switch (changed) {
             case attribute::filename:
             case attribute::autoplay: return open(record);
@@ -110,8 +109,7 @@ const struct : control_family {
             // `originalsize` becomes false when the control no longer has the clip's size.
             case attribute::width:
             case attribute::height:
-                if (clip && GetWindowRect(record.window, &area) &&
-                    draw::size{area.right - area.left, area.bottom - area.top} != clip->area())
+                if (clip && IsWindow(record.window) && gui::area_of(record.window).area() != clip->area())
                     fields.set(attribute::originalsize, 0);
                 return;
             default: InvalidateRect(record.window, nullptr, true);

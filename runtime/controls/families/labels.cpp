@@ -43,13 +43,11 @@ void show_text(FN_CTLDATA& label) {
 // Whether the pointer is over another control that must get the click: one in this group box, or a field that
 // the end of a text covers.
 bool covers_another(const FN_CTLDATA& label, LPARAM place) {
-    const POINT point{static_cast<std::int16_t>(place), static_cast<std::int16_t>(place >> 16)};
+    const draw::point point{static_cast<std::int16_t>(place), static_cast<std::int16_t>(place >> 16)};
     return std::ranges::any_of(label.holder->parts, [&](const FN_CTLDATA* each) {
-        RECT area{};
         const bool is_before = is_group_box(label) ? !is_group_box(*each) : each->family.takes_text(*each);
         return is_before && each->window && IsWindowVisible(each->window) &&
-               GetWindowRect(each->window, &area) && point.x >= area.left && point.x < area.right &&
-               point.y >= area.top && point.y < area.bottom;
+               gui::area_of(each->window).contains(point);
     });
 }
 

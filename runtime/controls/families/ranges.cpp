@@ -24,13 +24,10 @@ void store_position(const kept_control& bar, std::int32_t position) {
 void take_usual_thickness(const kept_control& bar) {
     const visible_fields fields(*bar);
     const bool upright = fields.has(attribute::standardwidth);
-    RECT area{};
-    if (!fields.is_true(upright ? attribute::standardwidth : attribute::standardheight) ||
-        !GetWindowRect(bar->window, &area))
-        return;
-    SetWindowPos(bar->window, nullptr, 0, 0,
-                 upright ? GetSystemMetrics(SM_CXVSCROLL) : area.right - area.left,
-                 upright ? area.bottom - area.top : GetSystemMetrics(SM_CYHSCROLL),
+    if (!fields.is_true(upright ? attribute::standardwidth : attribute::standardheight)) return;
+    const draw::size now = gui::area_of(bar->window).area();
+    SetWindowPos(bar->window, nullptr, 0, 0, upright ? GetSystemMetrics(SM_CXVSCROLL) : now.width,
+                 upright ? now.height : GetSystemMetrics(SM_CYHSCROLL),
                  SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 

@@ -74,7 +74,7 @@ class arguments {
     bool has_null() const { return has_null_; }
     // Returns the type of the next argument; type_void when there is none.
     std::uint16_t next_type() const {
-        const value_record* next = left_ ? values::next_argument(session_) : nullptr;
+        const value_record* next = left_ ? values::next_evaluated(session_) : nullptr;
         if (!next) return type_void;
         --session_->arg_next;
         return next->type;

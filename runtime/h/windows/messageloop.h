@@ -26,11 +26,9 @@ class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER
 };
 
 namespace windows {
-// Runs the session's dispatch loop until a quit message ends it. Loops can be nested.
-std::uint32_t run_messages(COB_THIS* session);
-
-// Runs messages until the window is closed, or the session stops.
-void run_messages_of(COB_THIS* session, HWND window);
+// Runs the session's dispatch loop until a quit message ends it; with a window, also until that is closed or
+// the session stops. Loops can be nested.
+void run_messages(COB_THIS* session, HWND window);
 
 // Whether the pointer has moved since the last WM_MOUSEMOVE. Some of these messages only repeat its place.
 bool pointer_has_moved(COB_THIS* session, const MSG* message);

@@ -48,8 +48,6 @@ LRESULT default_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPA
 void note_activation(FN_CTLDATA& window);
 void restore_focus(FN_CTLDATA& window);
 void note_focus(HWND control);
-// Enables or disables the session's other windows, for a response window.
-void enable_others(FN_CTLDATA& response, bool enable);
 // Shows the menu, shortcuts and toolbars of the frame's active sheet, or its own ones without a sheet.
 void update_frame(FN_CTLDATA& frame);
 // Sets the help line of the frame around the window. For an empty text it shows the application's usual one.
