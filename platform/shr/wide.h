@@ -107,12 +107,6 @@ constexpr u128 divide(const u256& value, u128 by, u128& rest) {
     return upper << 64 | lower;
 }
 
-inline constexpr std::array<std::uint8_t, powers_of_ten> length_of_power = [] {
-    std::array<std::uint8_t, powers_of_ten> table{};
-    for (int i = 0; i < powers_of_ten; ++i) table[i] = static_cast<std::uint8_t>(bit_length(power_of_ten[i]));
-    return table;
-}();
-
 // The reciprocals of 10, 100 ...: 2^(127 + bits of the power) / power.
 inline constexpr std::array<u128, powers_of_ten> reciprocals = [] {
     std::array<u128, powers_of_ten> table{};
@@ -122,24 +116,10 @@ inline constexpr std::array<u128, powers_of_ten> reciprocals = [] {
     return table;
 }();
 
-// Returns the first 128 bits, from the highest bit that is set. The value must not be 0.
-constexpr u128 first_bits(const u256& value, int length) {
-    if (length <= 128) return value.low << (128 - length);
-    return value.high << (256 - length) | value.low >> 1 >> (length - 129);
-}
-
 // Returns value / 10^digits, rounded half up. `digits` is from 1 to 38, and the result must fit 128 bits.
-// `first` are the first_bits of the value, `length` is its bit_length. Inline, since 256 bits passed in
-// memory stall the processor.
-[[gnu::always_inline]] constexpr u128 drop_digits(const u256& value, u128 first, int length, int digits) {
-    // The first bits give the quotient and some bits of its fraction, which settle all but halves.
-    constexpr int enough = 4, least = 2;
+constexpr u128 drop_digits(const u256& value, int digits) {
     const u128 power = power_of_ten[digits];
-    const int bits = bit_length(power), further = 127 + bits - length;
-    if (further >= enough && further < 64) {
-        const u128 half = u128(1) << (further - 1), sum = multiply(first, reciprocals[digits]).high + half;
-        if ((sum & (2 * half - 1)) < 2 * half - 1 - least) return sum >> further;
-    }
+    const int bits = bit_length(power);
     const u128 upper = value.high << (129 - bits) | value.low >> (bits - 1);
     u128 left = multiply(upper, reciprocals[digits]).high, dropped = value.low - left * power;
     for (; dropped >= power; dropped -= power) ++left;
