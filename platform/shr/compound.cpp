@@ -24,11 +24,7 @@ const win::late_library& library() {
     static const win::late_library it("libgsf-1.so.114");
     return it;
 }
-#define GSF(function)                                                 \
-    ([] {                                                             \
-        static const auto found = LATE_FUNCTION(library(), function); \
-        return found;                                                 \
-    }())
+#define GSF(function) KEPT_LATE_FUNCTION(library(), function)
 
 struct unref {
     void operator()(void* object) const { GSF(g_object_unref)(object); }

@@ -327,7 +327,8 @@ bool shr_date_add_days(shr_datetime* result, const shr_datetime* date, std::int3
     const chrono::sys_days day = day_of(*date) + chrono::days(days);
     const shr_datetime given = *date;
     shr_datetime_set(result, 1900, 1, 1, 0, 0, 0, 0);
-    if (day < chrono::sys_days(chrono::year(1) / 1 / 1) || day > chrono::sys_days(chrono::year(9999) / 12 / 31))
+    if (day < chrono::sys_days(chrono::year(1) / 1 / 1) ||
+        day > chrono::sys_days(chrono::year(9999) / 12 / 31))
         return false;
     const chrono::year_month_day found(day);
     *result = given;

@@ -185,7 +185,8 @@ using namespace shr;
 
 shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
     const decimal_parts left = take_apart(a), right = take_apart(b);
-    return made_or_failed(result, left.scale < right.scale ? sum(result, right, left) : sum(result, left, right));
+    return made_or_failed(result,
+                          left.scale < right.scale ? sum(result, right, left) : sum(result, left, right));
 }
 shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
     shr_dec negated;

@@ -15,8 +15,4 @@ const late_library& icu();
 
 }  // namespace win
 
-#define ICU(function)                                                  \
-    ([] {                                                              \
-        static const auto found = LATE_FUNCTION(win::icu(), function); \
-        return found;                                                  \
-    }())
+#define ICU(function) KEPT_LATE_FUNCTION(win::icu(), function)

@@ -33,3 +33,9 @@ class late_library {
 // header makes the name a macro for another, such as one with a version, that one is looked up.
 #define LATE_FUNCTION(library, name) reinterpret_cast<decltype(&(name))>((library).find(LATE_NAME(name)))
 #define LATE_NAME(name) #name
+// The same, looked up once for each place that calls it.
+#define KEPT_LATE_FUNCTION(library, name)                               \
+    ([] {                                                               \
+        static const auto late_function = LATE_FUNCTION(library, name); \
+        return late_function;                                           \
+    }())

@@ -34,8 +34,4 @@ class archive_locale {
 
 }  // namespace shr
 
-#define LIBARCHIVE(function)                                                  \
-    ([] {                                                                     \
-        static const auto found = LATE_FUNCTION(shr::libarchive(), function); \
-        return found;                                                         \
-    }())
+#define LIBARCHIVE(function) KEPT_LATE_FUNCTION(shr::libarchive(), function)

@@ -11,11 +11,7 @@
 namespace shr::mail {
 
 const win::late_library& gmime();
-#define GMIME(function)                                                                \
-    ([] {                                                                              \
-        static const auto late_function = LATE_FUNCTION(shr::mail::gmime(), function); \
-        return late_function;                                                          \
-    }())
+#define GMIME(function) KEPT_LATE_FUNCTION(shr::mail::gmime(), function)
 
 // Whether the library is there. Must be called before any other function.
 bool has_gmime();

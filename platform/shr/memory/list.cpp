@@ -1,4 +1,5 @@
-// Lists with a cursor. A removed node stays in its ring, skipped by every walk, until no cursor can stand on it.
+// Lists with a cursor. A removed node stays in its ring, skipped by every walk, until no cursor can stand on
+// it.
 #include <algorithm>
 #include <new>
 #include <utility>
