@@ -47,26 +47,12 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
-// Adds numbers when their sum loses digits or needs more than 128 bits on the way. `a` has the larger scale.
-[[gnu::noinline]] shr_dec* long_sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
+// `a` has the larger scale.
+shr_dec* sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
     const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[a.scale - b.scale]);
     if (a.negative == b.negative) return fit(result, add(own, other), a.scale, a.negative);
     if (less(own, other)) return fit(result, subtract(other, own), a.scale, b.negative);
     return fit(result, subtract(own, other), a.scale, a.negative);
-}
-
-// `a` has the larger scale. Inline for the same reason as fit().
-[[gnu::always_inline]] inline shr_dec* sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
-    const int more = a.scale - b.scale;
-    const u128 other = b.magnitude * power_of_ten[more];
-    const bool is_less = a.magnitude < other;
-    const u128 magnitude = a.negative == b.negative ? a.magnitude + other
-                           : is_less                ? other - a.magnitude
-                                                    : a.magnitude - other;
-    // Two numbers of up to 127 bits may have a difference that fits a magnitude.
-    if (b.magnitude >> 15 < largest_before[more] && magnitude < magnitude_end)
-        return put_together(result, magnitude, a.scale, is_less ? b.negative : a.negative);
-    return long_sum(result, a, b);
 }
 
 int compare_magnitudes(const decimal_parts& a, const decimal_parts& b) {
@@ -167,13 +153,7 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
     }
     const int drop = parts.scale - places;
     u128 left = 0;
-    if (drop <= 34) {
-        const u128 whole = parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0),
-                   unit = power_of_ten[drop];
-        // Dividing 64 bits is one instruction, dividing 128 bits a function.
-        left = (whole | unit) >> 64 ? whole / unit
-                                    : static_cast<std::uint64_t>(whole) / static_cast<std::uint64_t>(unit);
-    }
+    if (drop <= 34) left = (parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0)) / power_of_ten[drop];
     if (places >= 0) return put_together(result, left, places, parts.negative);
     return from_digits(result, left, left ? -places : 0, parts.negative);
 }
