@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <sstream>
+#include <system_error>
 #include <thread>
 
 #include "shr/cleanstart.h"
@@ -55,7 +56,14 @@ std::future<int> shr::start_program(std::vector<std::string> words, int show_com
         return WIFEXITED(end) ? WEXITSTATUS(end) : -1;
     });
     std::future<int> code = wait.get_future();
-    std::thread(std::move(wait)).detach();
+    try {
+        std::thread(std::move(wait)).detach();
+    } catch (const std::system_error&) {
+        // The program runs all the same, but nobody learns how it ends.
+        std::promise<int> unknown;
+        unknown.set_value(-1);
+        return unknown.get_future();
+    }
     return code;
 }
 

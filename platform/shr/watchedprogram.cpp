@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <mutex>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -113,7 +114,13 @@ std::unique_ptr<watched_program> watched_program::start(const program_request& r
     const auto started = std::make_shared<process>();
     started->milliseconds = request.milliseconds;
     if (!started->start(request, starter)) return nullptr;
-    std::thread([started] { started->watch(); }).detach();
+    try {
+        std::thread([started] { started->watch(); }).detach();
+    } catch (const std::system_error&) {
+        started->kill_group(program_end::reason::stopped);
+        started->watch();
+        return nullptr;
+    }
     result->process_ = started;
     return result;
 }

@@ -19,6 +19,20 @@ class sink {
   public:
     sink(Unit* result, std::size_t room) : result_(result), room_(result ? room : 0) {}
 
+    // Copies the ASCII characters at the beginning of a text, in whole blocks, and returns their number. Most
+    // texts have no others, and files of many lines are read and written several times faster this way.
+    template <typename Given>
+    std::size_t put_ascii(std::basic_string_view<Given> text) {
+        constexpr std::size_t block = 16;
+        for (; length_ + block <= std::min(text.size(), room_); length_ += block) {
+            const Given* const given = text.data() + length_;
+            Given all = 0;
+            for (std::size_t i = 0; i < block; ++i) all |= given[i];
+            if (all & ~0x7F) break;
+            std::copy_n(given, block, result_ + length_);
+        }
+        return length_;
+    }
     void put(const Unit* units, std::size_t count) {
         if (length_ + count > room_) room_ = 0;
         for (std::size_t i = 0; i < count && room_; ++i) result_[length_ + i] = units[i];
@@ -47,7 +61,7 @@ std::basic_string<Unit> whole(Text text, std::size_t (*convert)(Text, Unit*, std
 
 std::size_t to_utf8(std::u16string_view text, char* result, std::size_t room) {
     sink<char> bytes(result, room);
-    for (std::size_t at = 0; at < text.size();) {
+    for (std::size_t at = bytes.put_ascii(text); at < text.size();) {
         UChar32 character = 0;
         U16_NEXT_OR_FFFD(text.data(), at, text.size(), character);
         char encoded[U8_MAX_LENGTH];
@@ -60,7 +74,7 @@ std::size_t to_utf8(std::u16string_view text, char* result, std::size_t room) {
 
 std::size_t from_utf8(std::string_view bytes, char16_t* result, std::size_t room) {
     sink<char16_t> text(result, room);
-    for (std::size_t at = 0; at < bytes.size();) {
+    for (std::size_t at = text.put_ascii(bytes); at < bytes.size();) {
         UChar32 character = 0;
         U8_NEXT_OR_FFFD(bytes.data(), at, bytes.size(), character);
         char16_t encoded[U16_MAX_LENGTH];
