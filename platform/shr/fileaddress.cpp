@@ -15,7 +15,7 @@ std::string escaped_in_address(std::string_view text, std::string_view plain_sig
         if (is_letter || is_digit(each) || plain_signs.find(each) != text.npos)
             result += each;
         else
-            ((result += '%') += digits[byte >> 4]) += digits[byte & 15];
+            result += {'%', digits[byte >> 4], digits[byte & 15]};
     }
     return result;
 }

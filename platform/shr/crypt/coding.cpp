@@ -47,7 +47,11 @@ std::string encode_bits(const alphabet& with, input data) {
     unsigned count = 0;  // number of bits in `held` that are not written yet
     for (const std::byte each : data) {
         held = held << 8 | std::to_integer<std::uint32_t>(each);
-        for (count += 8; count >= with.bits;) text += with.letters[held >> (count -= with.bits) & mask];
+        count += 8;
+        while (count >= with.bits) {
+            count -= with.bits;
+            text += with.letters[held >> count & mask];
+        }
     }
     if (count) text += with.letters[held << (with.bits - count) & mask];
     if (with.is_padded) text.resize((text.size() + with.step - 1) / with.step * with.step, '=');

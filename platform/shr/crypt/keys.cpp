@@ -63,30 +63,29 @@ bytes to_pem(EVP_PKEY* key, int selection, const char* structure) {
     return copy;
 }
 
-// Encrypts or decrypts with the functions that prepare and run it. Without a buffer `run` only sets the size.
-result run_rsa(key_kind kind, input key, int selection, input data, failure refused,
-               decltype(&EVP_PKEY_encrypt_init) openssl_functions::*begin,
-               decltype(&EVP_PKEY_encrypt) openssl_functions::*run) {
-    const openssl_use use;
-    if (!use) return {failure::unavailable};
-    const found_key found = read(kind, key, selection);
-    if (!found.key) return {found.failed};
-    if (kind != key_kind::rsa) return {failure::cannot_encrypt};
+// The functions that prepare and run an operation. Without an output buffer `run` only sets the size.
+struct rsa_operation {
+    int (*begin)(EVP_PKEY_CTX*);
+    int (*run)(EVP_PKEY_CTX*, unsigned char*, std::size_t*, const unsigned char*, std::size_t);
+    failure refused;
+};
+
+result run_rsa(const rsa_operation& operation, EVP_PKEY* key, input data) {
     // OpenSSL would cut a larger size to an int.
-    if (data.size() > longest_data) return {refused};
-    const owner<EVP_PKEY_CTX> context(openssl().EVP_PKEY_CTX_new_from_pkey(nullptr, found.key.get(), nullptr),
+    if (data.size() > longest_data) return {operation.refused};
+    const owner<EVP_PKEY_CTX> context(openssl().EVP_PKEY_CTX_new_from_pkey(nullptr, key, nullptr),
                                       openssl().EVP_PKEY_CTX_free);
     const auto set = [&](const char* name, const char* value) {
         return openssl().EVP_PKEY_CTX_ctrl_str(context.get(), name, value) > 0;
     };
     std::size_t size = 0;
-    if (!context || (openssl().*begin)(context.get()) <= 0 || !set("rsa_padding_mode", "oaep") ||
+    if (!context || operation.begin(context.get()) <= 0 || !set("rsa_padding_mode", "oaep") ||
         !set("rsa_oaep_md", "sha256") ||
-        (openssl().*run)(context.get(), nullptr, &size, chars(data), data.size()) <= 0)
+        operation.run(context.get(), nullptr, &size, chars(data), data.size()) <= 0)
         return {failure::unavailable};
     result made{failure::none, bytes(size)};
-    if ((openssl().*run)(context.get(), chars(made.data), &size, chars(data), data.size()) <= 0)
-        return {refused};
+    if (operation.run(context.get(), chars(made.data), &size, chars(data), data.size()) <= 0)
+        return {operation.refused};
     made.data.resize(size);
     return made;
 }
@@ -127,12 +126,23 @@ key_pair new_pair(key_kind kind, int bits) {
 }
 
 result encrypt(key_kind kind, input data, input public_key) {
-    return run_rsa(kind, public_key, 0, data, failure::too_long, &openssl_functions::EVP_PKEY_encrypt_init,
-                   &openssl_functions::EVP_PKEY_encrypt);
+    const openssl_use use;
+    if (!use) return {failure::unavailable};
+    const found_key found = read(kind, public_key, 0);
+    if (!found.key) return {found.failed};
+    if (kind != key_kind::rsa) return {failure::cannot_encrypt};
+    return run_rsa({openssl().EVP_PKEY_encrypt_init, openssl().EVP_PKEY_encrypt, failure::too_long},
+                   found.key.get(), data);
 }
+
 result decrypt(key_kind kind, input data, input private_key) {
-    return run_rsa(kind, private_key, EVP_PKEY_KEYPAIR, data, failure::not_decrypted,
-                   &openssl_functions::EVP_PKEY_decrypt_init, &openssl_functions::EVP_PKEY_decrypt);
+    const openssl_use use;
+    if (!use) return {failure::unavailable};
+    const found_key found = read(kind, private_key, EVP_PKEY_KEYPAIR);
+    if (!found.key) return {found.failed};
+    if (kind != key_kind::rsa) return {failure::cannot_encrypt};
+    return run_rsa({openssl().EVP_PKEY_decrypt_init, openssl().EVP_PKEY_decrypt, failure::not_decrypted},
+                   found.key.get(), data);
 }
 
 result sign(key_kind kind, input data, input private_key) {

@@ -56,7 +56,7 @@ bool take_plain(plain_number& taken, const shr_dec& value) {
     return parts.magnitude < largest;
 }
 bool take_plain(plain_number& taken, double value) {
-    // Without a mask, larger numbers show more digits than a decimal takes from them.
+    // The text of a larger number, which masks round, may have more digits than its decimal.
     constexpr double end = 1e15;
     shr_dec exact;
     return std::fabs(value) < end && shr_dec_from_double(&exact, value) && take_plain(taken, exact);
