@@ -20,7 +20,7 @@ class sink {
     sink(Unit* result, std::size_t room) : result_(result), room_(result ? room : 0) {}
 
     // Copies the ASCII characters at the beginning of a text, in whole blocks, and returns their number. Most
-    // texts have no others, and files of many lines are read and written several times faster this way.
+    // texts have no others, and lines of files are converted in little more than half the time this way.
     template <typename Given>
     std::size_t put_ascii(std::basic_string_view<Given> text) {
         constexpr std::size_t block = 16;
