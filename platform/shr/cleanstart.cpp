@@ -2,9 +2,12 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/wait.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
+#include <string_view>
 
 namespace shr {
 
@@ -58,20 +61,42 @@ static void hear_of_ends() {
     if (sigaction(SIGCHLD, nullptr, &now) == 0 && now.sa_handler == SIG_IGN) signal(SIGCHLD, SIG_DFL);
 }
 
-pid_t clean_start::run(std::vector<std::string> words, char* const* environment) {
+static std::vector<char*> pointers(std::vector<std::string>& texts) {
+    std::vector<char*> result;
+    for (std::string& each : texts) result.push_back(each.data());
+    result.push_back(nullptr);
+    return result;
+}
+
+static std::vector<std::string> changed_environment(std::vector<std::string> changes) {
+    const auto name = [](std::string_view entry) { return entry.substr(0, entry.find('=')); };
+    std::vector<std::string> all;
+    for (char** each = environ; *each; ++each)
+        if (std::ranges::find(changes, name(*each), name) == changes.end()) all.push_back(*each);
+    for (std::string& each : changes)
+        if (each.find('=') != each.npos) all.push_back(std::move(each));
+    return all;
+}
+
+pid_t clean_start::run(std::vector<std::string> words, std::vector<std::string> changes) {
     if (std::ranges::find(lifted_, -1) != lifted_.end()) return -1;
-    std::vector<char*> arguments;
-    for (std::string& word : words) arguments.push_back(word.data());
-    arguments.push_back(nullptr);
+    std::vector<std::string> environment = changed_environment(std::move(changes));
     // Our buffered output has to come before that of the program.
     std::fflush(stdout);
     posix_spawn_file_actions_addclosefrom_np(&files_, last_file_ + 1);
     posix_spawnattr_setflags(&attributes_, flags_);
     hear_of_ends();
     pid_t child;
-    return posix_spawnp(&child, arguments[0], &files_, &attributes_, arguments.data(), environment) == 0
-               ? child
-               : -1;
+    const int failure = posix_spawnp(&child, words[0].c_str(), &files_, &attributes_, pointers(words).data(),
+                                     pointers(environment).data());
+    return failure ? -1 : child;
+}
+
+int collect(pid_t child) {
+    int status = 0;
+    while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
+    }
+    return status;
 }
 
 }  // namespace shr

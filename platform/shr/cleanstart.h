@@ -24,8 +24,10 @@ class clean_start {
     // Puts the program into a process group; 0 makes a new one.
     void join_group(pid_t group);
 
-    // Returns the process id, or -1 when there is no such program or it can't be started.
-    pid_t run(std::vector<std::string> words, char* const* environment);
+    // The program gets our environment with these changes: `NAME=VALUE` is added or replaces what is there,
+    // `NAME` alone is removed. Returns the process id, or -1 when there is no such program or it can't be
+    // started.
+    pid_t run(std::vector<std::string> words, std::vector<std::string> changes = {});
 
   private:
     posix_spawn_file_actions_t files_;
@@ -34,5 +36,8 @@ class clean_start {
     int last_file_ = STDERR_FILENO;
     std::vector<int> lifted_;
 };
+
+// Waits for the end of a child process and returns its status.
+int collect(pid_t child);
 
 }  // namespace shr

@@ -31,7 +31,7 @@ void* shr_list_replace_current(shr_list* list, void* element);
 shr_list_cursor shr_list_save_cursor(const shr_list* list);
 void shr_list_restore_cursor(shr_list* list, shr_list_cursor cursor);
 std::uint32_t shr_list_count(const shr_list* list);
-// Equal elements keep their order.
+// Equal elements keep their order. The cursor stays at its place, where another element may stand then.
 void shr_list_sort(shr_list* list, int (*compare)(const void* a, const void* b));
 // Calls the callback for each element without moving the cursor, until it returns false. The callback may
 // remove the element that it was called for.

@@ -3,29 +3,23 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
-#include <ctime>
 #include <iterator>
 #include <string_view>
 
 #include "shr/country.h"
-#include "shr/daynumbers.h"
+#include "shr/localtime.h"
 #include "shr/texts/maskcode.h"
 #include "shr/textview.h"
+
+namespace chrono = std::chrono;
 
 namespace {
 
 constexpr std::int32_t seconds_per_minute = 60, seconds_per_hour = 3600;
 
-bool is_leap_year(int year) { return year % 4 == 0 && (year % 100 != 0 || year % 400 == 0); }
-
-int days_in_month(int year, int month) {
-    if (month == 2) return is_leap_year(year) ? 29 : 28;
-    return month == 4 || month == 6 || month == 9 || month == 11 ? 30 : 31;
-}
-
 bool date_exists(int year, int month, int day) {
     return year >= 1 && year <= 9999 && month >= 1 && month <= 12 && day >= 1 &&
-           day <= days_in_month(year, month);
+           static_cast<unsigned>(day) <= unsigned{(chrono::year(year) / month / chrono::last).day()};
 }
 
 bool time_exists(int hour, int minute, int second, std::uint32_t microsecond) {
@@ -33,26 +27,10 @@ bool time_exists(int hour, int minute, int second, std::uint32_t microsecond) {
            microsecond < 1000000;
 }
 
-// Days are counted from a 1 March far in the past. Years start in March here, so that the leap day is the
-// last one, and are shifted by whole cycles of 400 years, so that nothing is negative.
-constexpr int early_years = 40000, days_per_cycle = 146097;
-
-constexpr std::int32_t day_count(int year, int month, int day) {
-    year += early_years;
-    if (month <= 2) {
-        year--;
-        month += 12;
-    }
-    return year * 365 + year / 4 - year / 100 + year / 400 + (month * 153 - 457) / 5 + day - 1;
-}
-
-constexpr std::int32_t first_with_month = day_count(1900, 1, 1);
-
-std::int32_t day_count(const shr_datetime& date) {
-    const std::int32_t month = date.year * 12 + date.month;
-    if (static_cast<std::uint32_t>(month) < shr::months_with_start)
-        return first_with_month - 1 + shr::days_before_months[static_cast<std::uint32_t>(month)] + date.day;
-    return day_count(date.year + 1900 + date.month / 12, date.month % 12 + 1, date.day);
+// Months and days out of range are carried.
+chrono::sys_days day_of(const shr_datetime& date) {
+    const chrono::year year(date.year + 1900 + date.month / 12);
+    return chrono::sys_days(year / (date.month % 12 + 1) / 1) + chrono::days(date.day - 1);
 }
 
 std::int32_t second_count(const shr_datetime& time) {
@@ -63,26 +41,6 @@ void put_date(shr_datetime& record, int year, int month, int day) {
     record.year = static_cast<std::int16_t>(year - 1900);
     record.month = static_cast<std::uint8_t>(month - 1);
     record.day = static_cast<std::uint8_t>(day);
-}
-
-void put_counted_date(shr_datetime& record, std::int32_t days) {
-    const auto since_first = static_cast<std::uint32_t>(days - first_with_month);
-    if (since_first < std::uint32_t{shr::days_with_month}) {
-        const auto& before = shr::days_before_months;
-        const auto day = static_cast<std::int32_t>(since_first);
-        std::uint32_t month = since_first * shr::months_per_day >> shr::months_per_day_shift;
-        month += day >= before[month + 1];
-        record.year = static_cast<std::int16_t>(month / 12);
-        record.month = static_cast<std::uint8_t>(month % 12);
-        record.day = static_cast<std::uint8_t>(day - before[month] + 1);
-        return;
-    }
-    const int rest = days % days_per_cycle;
-    const int year = (rest - rest / 1460 + rest / 36524 - rest / 146096) / 365;
-    const int day_of_year = rest - (year * 365 + year / 4 - year / 100);
-    const int month = (day_of_year * 5 + 2) / 153;  // 0 is March
-    put_date(record, days / days_per_cycle * 400 + year + (month >= 10) - early_years,
-             month < 10 ? month + 3 : month - 9, day_of_year - (month * 153 + 2) / 5 + 1);
 }
 
 using shr::is_blank, shr::is_digit;
@@ -285,14 +243,12 @@ bool shr_datetime_valid(const shr_datetime* record, int kind) {
 }
 
 void shr_datetime_now(shr_datetime* record) {
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    const auto seconds = std::chrono::floor<std::chrono::seconds>(now);
-    const std::time_t time = seconds.count();
-    std::tm local{};
-    localtime_r(&time, &local);
-    const auto microseconds = std::chrono::duration_cast<std::chrono::microseconds>(now - seconds).count();
-    shr_datetime_set(record, local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour,
-                     local.tm_min, std::min(local.tm_sec, 59), static_cast<std::uint32_t>(microseconds));
+    const auto now = chrono::system_clock::now();
+    const auto seconds = chrono::floor<chrono::seconds>(now);
+    *record = {};
+    (void)shr::local_time(*record, seconds.time_since_epoch().count());  // fails only after the year 9999
+    record->microsecond =
+        static_cast<std::uint32_t>(chrono::duration_cast<chrono::microseconds>(now - seconds).count());
 }
 
 int shr_datetime_parse(shr_datetime* record, const char16_t* text, int kind) {
@@ -341,25 +297,9 @@ std::uint32_t shr_format_datetime(char16_t* text, std::uint32_t size, const char
 std::u16string_view shr::day_name(std::uint32_t number) { return plain_country.days[number % 7]; }
 std::u16string_view shr::month_name(std::uint32_t number) { return plain_country.months[number % 12]; }
 
-static constexpr std::uint32_t day_number_of(std::int32_t day) {
-    return (static_cast<std::uint32_t>(day) + 3) % 7;
+std::uint32_t shr_date_day_number(const shr_datetime* date) {
+    return chrono::weekday(day_of(*date)).c_encoding();
 }
-std::uint32_t shr_date_day_number(const shr_datetime* date) { return day_number_of(day_count(*date)); }
-
-constinit const std::array<std::uint8_t, shr::months_with_start> shr::day_numbers_before = [] {
-    std::array<std::uint8_t, months_with_start> all{};
-    for (int i = 0; i < int{months_with_start}; ++i)
-        all[static_cast<std::size_t>(i)] =
-            static_cast<std::uint8_t>(day_number_of(day_count(1900 + i / 12, i % 12 + 1, 0)));
-    return all;
-}();
-
-constinit const std::array<std::int32_t, shr::months_with_start + 1> shr::days_before_months = [] {
-    std::array<std::int32_t, months_with_start + 1> all{};
-    for (int i = 0; i <= int{months_with_start}; ++i)
-        all[static_cast<std::size_t>(i)] = day_count(1900 + i / 12, i % 12 + 1, 1) - first_with_month;
-    return all;
-}();
 
 bool shr_date_day_name(char16_t* text, std::uint32_t size, std::uint32_t day_number) {
     const std::u16string_view name = shr::day_name(day_number);
@@ -369,7 +309,7 @@ bool shr_date_day_name(char16_t* text, std::uint32_t size, std::uint32_t day_num
 }
 
 std::int32_t shr_date_days_after(const shr_datetime* a, const shr_datetime* b) {
-    return day_count(*a) - day_count(*b);
+    return static_cast<std::int32_t>((day_of(*a) - day_of(*b)).count());
 }
 
 std::int32_t shr_time_seconds_after(const shr_datetime* a, const shr_datetime* b) {
@@ -384,18 +324,15 @@ int shr_datetime_compare(const shr_datetime* a, const shr_datetime* b) {
 }
 
 bool shr_date_add_days(shr_datetime* result, const shr_datetime* date, std::int32_t days) {
-    // The quick way, when the new day lies in the same month, on a day that every month has.
-    const std::int64_t wanted = std::int64_t{date->day} + days;
-    if (wanted >= 1 && wanted <= 28 && date->month < 12 && date->year > -1900 && date->year < 8100) {
-        *result = *date;
-        result->day = static_cast<std::uint8_t>(wanted);
-        return true;
-    }
-    const std::int64_t day = std::int64_t{day_count(*date)} + days;
+    const chrono::sys_days day = day_of(*date) + chrono::days(days);
     const shr_datetime given = *date;
     shr_datetime_set(result, 1900, 1, 1, 0, 0, 0, 0);
-    if (day < day_count(1, 1, 1) || day > day_count(9999, 12, 31)) return false;
+    if (day < chrono::sys_days(chrono::year(1) / 1 / 1) ||
+        day > chrono::sys_days(chrono::year(9999) / 12 / 31))
+        return false;
+    const chrono::year_month_day found(day);
     *result = given;
-    put_counted_date(*result, static_cast<std::int32_t>(day));
+    put_date(*result, int{found.year()}, static_cast<int>(unsigned{found.month()}),
+             static_cast<int>(unsigned{found.day()}));
     return true;
 }

@@ -8,7 +8,6 @@
 
 #include "shr/decimalparts.h"
 #include "shr/texts/numbertext.h"
-#include "shr/texts/shortestdigits.h"
 
 using namespace shr;
 
@@ -46,18 +45,6 @@ bool from_short_double(shr_dec* result, double value) {
     return false;
 }
 
-template <typename Float>
-bool from_shortest(shr_dec* result, Float value) {
-    constexpr Float least = 1e-34f, end = 1e34f;
-    const Float size = std::fabs(value);
-    if (!(size < end)) return fail(result);
-    if (size < least) return put_together(result, 0, 0, false);
-    auto [digits, exponent] = shortest_digits(size);
-    int places = -exponent;
-    strip_zeros(digits, places);
-    return from_digits(result, digits, -places, std::signbit(value));
-}
-
 // Whole numbers that the type holds exactly need no search for the shortest digits.
 template <typename Float>
 bool from_float(shr_dec* result, Float value) {
@@ -68,7 +55,9 @@ bool from_float(shr_dec* result, Float value) {
     }
     if constexpr (std::is_same_v<Float, double>)
         if (from_short_double(result, value)) return true;
-    return from_shortest(result, value);
+    char shortest[32] = {};
+    std::to_chars(shortest, std::end(shortest), value, std::chars_format::scientific);
+    return from_text(result, shortest);
 }
 
 // Writes the digits and gives their number.

@@ -1,18 +1,21 @@
 #include "shr/fileaddress.h"
 
 #include <charconv>
-#include <cstdio>
+
+#include "shr/textview.h"
 
 namespace shr {
 
-std::string escaped_in_address(std::string_view text) {
+std::string escaped_in_address(std::string_view text, std::string_view plain_signs) {
+    constexpr char digits[] = "0123456789ABCDEF";
     std::string result;
-    for (char each : text) {
+    for (const char each : text) {
         const bool is_letter = (each | 32) >= 'a' && (each | 32) <= 'z';
-        char written[4] = {each};
-        if (!is_letter && std::string_view("0123456789/-._~").find(each) == text.npos)
-            std::snprintf(written, sizeof written, "%%%02X", static_cast<unsigned char>(each));
-        result += written;
+        const auto byte = static_cast<unsigned char>(each);
+        if (is_letter || is_digit(each) || plain_signs.find(each) != text.npos)
+            result += each;
+        else
+            result += {'%', digits[byte >> 4], digits[byte & 15]};
     }
     return result;
 }

@@ -6,8 +6,8 @@
 
 namespace shr {
 
-// Escapes blanks and other signs for a part of an address.
-std::string escaped_in_address(std::string_view text);
+// Escapes all for a part of an address but ASCII letters, digits and these signs.
+std::string escaped_in_address(std::string_view text, std::string_view plain_signs = "/-._~");
 std::string without_escapes(std::string_view text, char mark = '%');  // %41 becomes A
 // Returns the address of a file with this absolute, native path.
 std::string file_address(std::string_view path);

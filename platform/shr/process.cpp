@@ -4,22 +4,20 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
-#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
-#include <memory>
 #include <sstream>
+#include <system_error>
+#include <thread>
 
 #include "shr/cleanstart.h"
 #include "win/path.h"
-#include "win/sync.h"
 #include "win/utf8.h"
 
 namespace {
 
 constexpr char blanks[] = " \t";
-constexpr std::string_view show_variable = "OV_SHOW_COMMAND=";
+constexpr char show_variable[] = "OV_SHOW_COMMAND";
 
 std::string take_word(std::string_view& line) {
     std::string word;
@@ -46,60 +44,27 @@ std::string take_word(std::string_view& line) {
     return word;
 }
 
-struct running_program {
-    pid_t process;
-    std::promise<int> code;
-};
-
-// Waits in a thread: a process that has ended stays in the system's table until its parent has waited.
-std::future<int> collect_later(pid_t child) {
-    auto collect = [](void* argument) -> std::uint32_t {
-        const std::unique_ptr<running_program> program(static_cast<running_program*>(argument));
-        int end = 0;
-        while (waitpid(program->process, &end, 0) < 0 && errno == EINTR) {
-        }
-        program->code.set_value(WIFEXITED(end) ? WEXITSTATUS(end) : -1);
-        return 0;
-    };
-    std::unique_ptr<running_program> program(new running_program{child, {}});
-    std::future<int> code = program->code.get_future();
-    std::uint32_t thread_id;
-    if (HANDLE thread = CreateThread(0, collect, program.get(), &thread_id)) {
-        static_cast<void>(program.release());  // the thread owns it
-        CloseHandle(thread);
-    } else {
-        program->code.set_value(-1);
-    }
-    return code;
-}
-
-// Our environment without our own OV_SHOW_COMMAND, but with one for the new program when a show command is
-// given.
-class told_environment {
-  public:
-    explicit told_environment(int show_command) {
-        for (char** each = environ; *each; ++each)
-            if (!std::string_view(*each).starts_with(show_variable)) all_.push_back(*each);
-        if (show_command >= 0) {
-            told_ = std::string(show_variable) + std::to_string(show_command);
-            all_.push_back(told_.data());
-        }
-        all_.push_back(nullptr);
-    }
-    told_environment(const told_environment&) = delete;
-    char* const* data() const { return all_.data(); }
-
-  private:
-    std::string told_;
-    std::vector<char*> all_;
-};
-
 }  // namespace
 
 std::future<int> shr::start_program(std::vector<std::string> words, int show_command) {
-    const told_environment environment(show_command);
-    const pid_t child = clean_start().run(std::move(words), environment.data());
-    return child < 0 ? std::future<int>() : collect_later(child);
+    const std::string told = show_command < 0 ? "" : "=" + std::to_string(show_command);
+    const pid_t child = clean_start().run(std::move(words), {show_variable + told});
+    if (child < 0) return {};
+    // A process that has ended stays in the system's table until its parent has waited.
+    std::packaged_task<int()> wait([child] {
+        const int end = collect(child);
+        return WIFEXITED(end) ? WEXITSTATUS(end) : -1;
+    });
+    std::future<int> code = wait.get_future();
+    try {
+        std::thread(std::move(wait)).detach();
+    } catch (const std::system_error&) {
+        // The program runs all the same, but nobody learns how it ends.
+        std::promise<int> unknown;
+        unknown.set_value(-1);
+        return unknown.get_future();
+    }
+    return code;
 }
 
 std::vector<std::string> shr::split_command_line(std::string_view line) {
@@ -122,7 +87,7 @@ std::string shr::find_program(const std::string& name) {
 }
 
 int shr::wanted_show_command() {
-    const char* const told = std::getenv("OV_SHOW_COMMAND");
+    const char* const told = std::getenv(show_variable);
     int command = -1;
     return told && std::sscanf(told, "%d", &command) == 1 ? command : -1;
 }

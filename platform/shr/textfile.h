@@ -33,7 +33,7 @@ std::u16string decode(encoding which, std::string_view bytes);
 constexpr std::size_t most_units(encoding which, std::size_t bytes) {
     return unit_size(which) == 2 ? (bytes + 1) / 2 : bytes;
 }
-// Appends the text. Returns false, with a part appended, when it is too long or ANSI lacks a character.
+// Appends the text. Returns false when it is too long or ANSI lacks a character.
 [[nodiscard]] bool encode(encoding which, std::u16string_view text, std::string& bytes);
 
 // Returns the longest beginning of whole characters that keeps both limits. The bytes must go on to the end

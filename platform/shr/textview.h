@@ -1,7 +1,4 @@
 // Texts of known length, which need no ending 0: search, blanks, digits, case, names.
-//
-// Searching looks at eight places at a time, for the first and the last unit of what is sought; only where
-// both stand is the rest compared.
 #pragma once
 
 #include <concepts>

@@ -13,7 +13,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <mutex>
-#include <string_view>
+#include <system_error>
+#include <thread>
 #include <utility>
 
 extern "C" {
@@ -21,60 +22,10 @@ extern "C" {
 }
 
 #include "shr/cleanstart.h"
+#include "win/file.h"
 #include "win/sync.h"
 
 namespace shr {
-
-namespace {
-
-class descriptor {
-  public:
-    descriptor() = default;
-    explicit descriptor(int number) : number_(number) {}
-    descriptor(descriptor&& other) noexcept : number_(other.release()) {}
-    descriptor& operator=(descriptor other) noexcept {
-        std::swap(number_, other.number_);
-        return *this;
-    }
-    ~descriptor() {
-        if (number_ >= 0) close(number_);
-    }
-    int get() const { return number_; }
-    int release() { return std::exchange(number_, -1); }
-
-  private:
-    int number_ = -1;
-};
-
-// Our environment with the changes that are asked for.
-class changed_environment {
-  public:
-    explicit changed_environment(const std::vector<std::string>& changes) {
-        for (char** each = environ; *each; ++each)
-            if (std::ranges::none_of(changes,
-                                     [&](const std::string& change) { return name(change) == name(*each); }))
-                all_.push_back(*each);
-        for (const std::string& change : changes)
-            if (change.find('=') != change.npos) all_.push_back(const_cast<char*>(change.c_str()));
-        all_.push_back(nullptr);
-    }
-    char* const* data() const { return all_.data(); }
-
-  private:
-    static std::string_view name(std::string_view entry) { return entry.substr(0, entry.find('=')); }
-
-    std::vector<char*> all_;
-};
-
-// Waits for the end of a child process and returns its status.
-int collect(pid_t child) {
-    int status = 0;
-    while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
-    }
-    return status;
-}
-
-}  // namespace
 
 // Shared with the thread that waits for the program.
 struct watched_program::process {
@@ -86,8 +37,8 @@ struct watched_program::process {
 
     std::uint32_t milliseconds = INFINITE;
     pid_t guard = -1, program = -1;
-    descriptor guarded;  // as long as this is open, the guard waits
-    descriptor running;  // can be read once the program has ended
+    win::file guarded;  // as long as this is open, the guard waits
+    win::file running;  // can be read once the program has ended
     HANDLE ended = CreateEventW(true, false);
 
     std::mutex lock;
@@ -98,20 +49,20 @@ struct watched_program::process {
 bool watched_program::process::start(const program_request& request, clean_start& starter) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) return false;
-    const descriptor waiting(ends[0]);
-    guarded = descriptor(ends[1]);
+    const win::file waiting(ends[0], false);
+    guarded = win::file(ends[1], false);
     clean_start guard_starter;
-    guard_starter.connect(STDIN_FILENO, waiting.get());
+    guard_starter.connect(STDIN_FILENO, waiting.descriptor());
     guard_starter.connect(STDOUT_FILENO, -1);
     guard_starter.connect(STDERR_FILENO, -1);
     guard_starter.join_group(0);
-    guard = guard_starter.run({"/bin/sh", "-c", "trap '' TERM; read -r end; kill -KILL 0"}, environ);
+    guard = guard_starter.run({"/bin/sh", "-c", "trap '' TERM; read -r end; kill -KILL 0"});
     if (guard < 0) return false;
 
     starter.join_group(guard);
-    program = starter.run(request.words, changed_environment(request.environment).data());
-    if (program >= 0) running = descriptor(pidfd_open(program, 0));
-    if (running.get() >= 0) return true;
+    program = starter.run(request.words, request.environment);
+    if (program >= 0) running = win::file(pidfd_open(program, 0), false);
+    if (running) return true;
     kill(-guard, SIGKILL);
     collect(guard);
     if (program >= 0) collect(program);
@@ -127,7 +78,7 @@ void watched_program::process::kill_group(program_end::reason reason) {
 
 void watched_program::process::watch() {
     const std::uint32_t begun = GetTickCount();
-    pollfd waited{running.get(), POLLIN, 0};
+    pollfd waited{running.descriptor(), POLLIN, 0};
     for (int answer = -1; answer < 0;) {
         const std::uint32_t left = milliseconds - std::min(milliseconds, GetTickCount() - begun);
         answer = poll(&waited, 1, milliseconds == INFINITE ? -1 : static_cast<int>(std::min(left, 1U << 30)));
@@ -149,12 +100,12 @@ std::unique_ptr<watched_program> watched_program::start(const program_request& r
     if (request.words.empty()) return nullptr;
     std::unique_ptr<watched_program> result(new watched_program);
     clean_start starter;
-    std::vector<descriptor> its_ends;
+    std::vector<win::file> its_ends;
     for (int its : request.pipes) {
         int ends[2];
         if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return nullptr;
         result->pipes_.push_back({its, ends[0]});
-        starter.connect(its, its_ends.emplace_back(ends[1]).get());
+        starter.connect(its, its_ends.emplace_back(ends[1], false).descriptor());
     }
     for (int its = STDIN_FILENO; its <= STDERR_FILENO; ++its)
         if (std::ranges::find(request.pipes, its) == request.pipes.end()) starter.connect(its, -1);
@@ -163,22 +114,13 @@ std::unique_ptr<watched_program> watched_program::start(const program_request& r
     const auto started = std::make_shared<process>();
     started->milliseconds = request.milliseconds;
     if (!started->start(request, starter)) return nullptr;
-    auto watch = [](void* argument) -> std::uint32_t {
-        const std::unique_ptr<std::shared_ptr<process>> watched(
-            static_cast<std::shared_ptr<process>*>(argument));
-        (*watched)->watch();
-        return 0;
-    };
-    auto watched = std::make_unique<std::shared_ptr<process>>(started);
-    std::uint32_t thread_id;
-    const HANDLE thread = CreateThread(0, watch, watched.get(), &thread_id);
-    if (!thread) {
+    try {
+        std::thread([started] { started->watch(); }).detach();
+    } catch (const std::system_error&) {
         started->kill_group(program_end::reason::stopped);
         started->watch();
         return nullptr;
     }
-    watched.release();
-    CloseHandle(thread);
     result->process_ = started;
     return result;
 }
@@ -225,6 +167,6 @@ std::optional<program_end> watched_program::wait(std::uint32_t milliseconds) {
 }
 
 HANDLE watched_program::ended() const { return process_->ended; }
-int watched_program::end_descriptor() const { return process_->running.get(); }
+int watched_program::end_descriptor() const { return process_->running.descriptor(); }
 
 }  // namespace shr

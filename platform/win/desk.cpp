@@ -84,20 +84,16 @@ void desk::remove(window* record, std::vector<std::unique_ptr<window>>& removed)
 }
 
 void desk::link(window* child, window* parent, bool last) {
-    child->parent = parent;
-    child->previous = last ? parent->last_child : nullptr;
-    child->next = last ? nullptr : parent->first_child;
-    (child->previous ? child->previous->next : parent->first_child) = child;
-    (child->next ? child->next->previous : parent->last_child) = child;
+    link_behind(child, parent, last ? parent->last_child : nullptr);
 }
 
 void desk::link_behind(window* child, window* parent, window* other) {
-    if (!other) return link(child, parent, false);
+    window*& place = other ? other->next : parent->first_child;
     child->parent = parent;
     child->previous = other;
-    child->next = other->next;
+    child->next = place;
+    place = child;
     (child->next ? child->next->previous : parent->last_child) = child;
-    other->next = child;
 }
 
 void desk::unlink(window* child) {

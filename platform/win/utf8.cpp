@@ -19,19 +19,24 @@ class sink {
   public:
     sink(Unit* result, std::size_t room) : result_(result), room_(result ? room : 0) {}
 
-    void put(const Unit* units, std::size_t count) {
-        if (length_ + count <= room_)
-            std::copy_n(units, count, result_ + length_);
-        else
-            room_ = 0;
-        length_ += count;
-    }
-    void put(Unit unit) { put(&unit, 1); }
+    // Copies the ASCII characters at the beginning of a text, in whole blocks, and returns their number. Most
+    // texts have no others, and lines of files are converted in little more than half the time this way.
     template <typename Given>
-    void put_ascii(const Given* units, std::size_t count) {
-        if (length_ < room_) std::copy_n(units, std::min(count, room_ - length_), result_ + length_);
+    std::size_t put_ascii(std::basic_string_view<Given> text) {
+        constexpr std::size_t block = 16;
+        for (; length_ + block <= std::min(text.size(), room_); length_ += block) {
+            const Given* const given = text.data() + length_;
+            Given all = 0;
+            for (std::size_t i = 0; i < block; ++i) all |= given[i];
+            if (all & ~0x7F) break;
+            std::copy_n(given, block, result_ + length_);
+        }
+        return length_;
+    }
+    void put(const Unit* units, std::size_t count) {
+        if (length_ + count > room_) room_ = 0;
+        for (std::size_t i = 0; i < count && room_; ++i) result_[length_ + i] = units[i];
         length_ += count;
-        if (length_ > room_) room_ = 0;
     }
     std::size_t length() const { return length_; }
 
@@ -41,25 +46,9 @@ class sink {
     std::size_t length_ = 0;
 };
 
-// Most texts are ASCII for long stretches, which are looked at and copied a block at a time.
-constexpr std::size_t block = 64;
-template <typename Text>
-std::size_t ascii_blocks(Text text, std::size_t at) {
-    std::size_t end = at;
-    while (end < text.size()) {
-        const std::size_t next = std::min(end + block, text.size());
-        std::uint16_t all = 0;
-        for (std::size_t i = end; i < next; ++i) all |= static_cast<std::uint16_t>(text[i]);
-        if (all >= 0x80) break;
-        end = next;
-    }
-    return end - at;
-}
-
 // Converts a whole text. Longer texts are measured first, so that none takes more memory than it needs.
 template <typename Unit, typename Text>
 std::basic_string<Unit> whole(Text text, std::size_t (*convert)(Text, Unit*, std::size_t)) {
-    if (ascii_blocks(text, 0) == text.size()) return {text.begin(), text.end()};
     Unit some[256];
     const std::size_t length = convert(text, some, std::size(some));
     if (length <= std::size(some)) return {some, length};
@@ -72,38 +61,26 @@ std::basic_string<Unit> whole(Text text, std::size_t (*convert)(Text, Unit*, std
 
 std::size_t to_utf8(std::u16string_view text, char* result, std::size_t room) {
     sink<char> bytes(result, room);
-    for (std::size_t at = 0; at < text.size();) {
-        const std::size_t plain = ascii_blocks(text, at);
-        bytes.put_ascii(text.data() + at, plain);
-        at += plain;
-        for (const std::size_t end = std::min(at + block, text.size()); at < end;) {
-            UChar32 character = 0;
-            U16_NEXT_OR_FFFD(text.data(), at, text.size(), character);
-            char encoded[U8_MAX_LENGTH];
-            std::size_t count = 0;
-            U8_APPEND_UNSAFE(encoded, count, character);
-            bytes.put(encoded, count);
-        }
+    for (std::size_t at = bytes.put_ascii(text); at < text.size();) {
+        UChar32 character = 0;
+        U16_NEXT_OR_FFFD(text.data(), at, text.size(), character);
+        char encoded[U8_MAX_LENGTH];
+        std::size_t count = 0;
+        U8_APPEND_UNSAFE(encoded, count, character);
+        bytes.put(encoded, count);
     }
     return bytes.length();
 }
 
 std::size_t from_utf8(std::string_view bytes, char16_t* result, std::size_t room) {
     sink<char16_t> text(result, room);
-    for (std::size_t at = 0; at < bytes.size();) {
-        const std::size_t plain = ascii_blocks(bytes, at);
-        text.put_ascii(bytes.data() + at, plain);
-        at += plain;
-        for (const std::size_t end = std::min(at + block, bytes.size()); at < end;) {
-            UChar32 character = 0;
-            U8_NEXT_OR_FFFD(bytes.data(), at, bytes.size(), character);
-            if (character <= 0xFFFF) {
-                text.put(static_cast<char16_t>(character));
-            } else {
-                const char16_t pair[] = {U16_LEAD(character), U16_TRAIL(character)};
-                text.put(pair, 2);
-            }
-        }
+    for (std::size_t at = text.put_ascii(bytes); at < bytes.size();) {
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(bytes.data(), at, bytes.size(), character);
+        char16_t encoded[U16_MAX_LENGTH];
+        std::size_t count = 0;
+        U16_APPEND_UNSAFE(encoded, count, character);
+        text.put(encoded, count);
     }
     return text.length();
 }

@@ -136,24 +136,22 @@ result pass_blocks(const cipher_row& row, passage::direction direction, const ci
     return made;
 }
 
+result pass(passage::direction way, const cipher_choice& choice, input data, input key) {
+    const openssl_use use;
+    if (!use) return {failure::unavailable};
+    const auto [failed, row] = find(choice, data, key);
+    if (!row) return {failed};
+    if (row->mode != cipher_mode::sealed) return pass_blocks(*row, way, choice, data, key);
+    return way == passage::encrypting ? seal(*row, data, key) : open(*row, data, key);
+}
+
 }  // namespace
 
 result encrypt(const cipher_choice& choice, input data, input key) {
-    const openssl_use use;
-    if (!use) return {failure::unavailable};
-    const auto [failed, row] = find(choice, data, key);
-    if (!row) return {failed};
-    return row->mode == cipher_mode::sealed ? seal(*row, data, key)
-                                            : pass_blocks(*row, passage::encrypting, choice, data, key);
+    return pass(passage::encrypting, choice, data, key);
 }
-
 result decrypt(const cipher_choice& choice, input data, input key) {
-    const openssl_use use;
-    if (!use) return {failure::unavailable};
-    const auto [failed, row] = find(choice, data, key);
-    if (!row) return {failed};
-    return row->mode == cipher_mode::sealed ? open(*row, data, key)
-                                            : pass_blocks(*row, passage::decrypting, choice, data, key);
+    return pass(passage::decrypting, choice, data, key);
 }
 
 result new_key(cipher kind, std::size_t size) {

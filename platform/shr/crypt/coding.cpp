@@ -1,9 +1,9 @@
 // Hexadecimal, Base32 and Base64 share one algorithm: each group of 4, 5 or 6 bits becomes a letter of an
 // alphabet. The last group is filled up with zeros, and the text with "=" up to whole bytes.
 #include <array>
-#include <numeric>
 
 #include "shr/crypt.h"
+#include "shr/fileaddress.h"
 
 namespace shr::crypt {
 
@@ -12,13 +12,13 @@ namespace {
 constexpr std::uint8_t no_letter = 0xFF, passed_over = 0xFE;
 
 struct alphabet {
-    int bits;          // bits per letter
+    unsigned bits;     // bits per letter
     std::size_t step;  // letters that make whole bytes
     bool is_padded;
     std::string_view letters;
     std::array<std::uint8_t, 256> values{};
 
-    constexpr alphabet(int bits, std::size_t step, bool is_padded, std::string_view letters)
+    constexpr alphabet(unsigned bits, std::size_t step, bool is_padded, std::string_view letters)
         : bits(bits), step(step), is_padded(is_padded), letters(letters) {
         values.fill(no_letter);
         for (char each : std::string_view(" \t\r\n")) values[static_cast<unsigned char>(each)] = passed_over;
@@ -39,40 +39,35 @@ constexpr alphabet alphabets[] = {
 };
 const alphabet& alphabet_of(coding which) { return alphabets[static_cast<std::size_t>(which)]; }
 
-// Works on whole groups, so that the compiler knows all shift distances.
-template <unsigned bits>
 std::string encode_bits(const alphabet& with, input data) {
-    constexpr std::size_t group_letters = std::lcm(8u, bits) / bits, group_bytes = std::lcm(8u, bits) / 8;
-    std::string text((data.size() + group_bytes - 1) / group_bytes * group_letters, '=');
-    char* to = text.data();
-    const char* const of = with.letters.data();
-    const auto write = [&](const std::byte* from, std::size_t size, std::size_t letters) {
-        std::uint64_t held = 0;
-        for (std::size_t i = 0; i < group_bytes; ++i)
-            held = held << 8 | (i < size ? std::to_integer<std::uint64_t>(from[i]) : 0);
-        for (std::size_t i = 0; i < letters; ++i)
-            *to++ = of[held >> (group_letters - 1 - i) * bits & ((1u << bits) - 1)];
-    };
-    const std::size_t rest = data.size() % group_bytes;
-    const std::byte* const last = data.data() + (data.size() - rest);
-    for (const std::byte* at = data.data(); at != last; at += group_bytes)
-        write(at, group_bytes, group_letters);
-    write(last, rest, (rest * 8 + bits - 1) / bits);
-    if (!with.is_padded) text.resize(static_cast<std::size_t>(to - text.data()));
+    std::string text;
+    text.reserve((data.size() * 8 / with.bits / with.step + 1) * with.step);
+    const std::uint32_t mask = (1u << with.bits) - 1;
+    std::uint32_t held = 0;
+    unsigned count = 0;  // number of bits in `held` that are not written yet
+    for (const std::byte each : data) {
+        held = held << 8 | std::to_integer<std::uint32_t>(each);
+        count += 8;
+        while (count >= with.bits) {
+            count -= with.bits;
+            text += with.letters[held >> count & mask];
+        }
+    }
+    if (count) text += with.letters[held << (with.bits - count) & mask];
+    if (with.is_padded) text.resize((text.size() + with.step - 1) / with.step * with.step, '=');
     return text;
 }
 
 // Whether so many "=" may follow so many letters.
 bool is_end(const alphabet& with, std::size_t letters, std::size_t padding) {
     const std::size_t rest = letters % with.step;
-    const bool is_whole = rest * with.bits % 8 < static_cast<std::size_t>(with.bits);
+    const bool is_whole = rest * with.bits % 8 < with.bits;
     return is_whole && (padding == 0 || (with.bits > 4 && rest > 0 && rest + padding == with.step));
 }
 
-template <unsigned bits>
 result decode_bits(const alphabet& with, std::string_view text) {
     result decoded;
-    decoded.data.resize(text.size() * bits / 8);
+    decoded.data.resize(text.size() * with.bits / 8);
     std::byte* to = decoded.data.data();
     std::size_t letters = 0, padding = 0;
     std::uint32_t held = 0;
@@ -86,8 +81,8 @@ result decode_bits(const alphabet& with, std::string_view text) {
             continue;
         }
         ++letters;
-        held = held << bits | value;
-        count += bits;
+        held = held << with.bits | value;
+        count += with.bits;
         if (count >= 8) {
             count -= 8;
             *to++ = static_cast<std::byte>(held >> count);
@@ -96,29 +91,6 @@ result decode_bits(const alphabet& with, std::string_view text) {
     if (!is_end(with, letters, padding)) return {failure::not_encoded};
     decoded.data.resize(static_cast<std::size_t>(to - decoded.data.data()));
     return decoded;
-}
-
-bool stands_in_url(unsigned char letter) {
-    return (letter >= '0' && letter <= '9') || ((letter | 0x20) >= 'a' && (letter | 0x20) <= 'z') ||
-           letter == '-' || letter == '.' || letter == '_' || letter == '~';
-}
-
-std::string encode_url(input data) {
-    const std::string_view digits = alphabet_of(coding::hex).letters;
-    std::string text(data.size() * 3, '%');
-    char* to = text.data();
-    for (std::byte each : data) {
-        const auto letter = std::to_integer<unsigned char>(each);
-        if (stands_in_url(letter)) {
-            *to++ = static_cast<char>(letter);
-        } else {
-            *to++ = '%';
-            *to++ = digits[letter >> 4];
-            *to++ = digits[letter & 15];
-        }
-    }
-    text.resize(static_cast<std::size_t>(to - text.data()));
-    return text;
 }
 
 result decode_url(std::string_view text) {
@@ -143,21 +115,13 @@ result decode_url(std::string_view text) {
 }  // namespace
 
 std::string encode(coding which, input data) {
-    switch (which) {
-        case coding::hex: return encode_bits<4>(alphabet_of(which), data);
-        case coding::base32: return encode_bits<5>(alphabet_of(which), data);
-        case coding::url: return encode_url(data);
-        default: return encode_bits<6>(alphabet_of(which), data);
-    }
+    return which == coding::url
+               ? escaped_in_address({reinterpret_cast<const char*>(data.data()), data.size()}, "-._~")
+               : encode_bits(alphabet_of(which), data);
 }
 
 result decode(coding which, std::string_view text) {
-    switch (which) {
-        case coding::hex: return decode_bits<4>(alphabet_of(which), text);
-        case coding::base32: return decode_bits<5>(alphabet_of(which), text);
-        case coding::url: return decode_url(text);
-        default: return decode_bits<6>(alphabet_of(which), text);
-    }
+    return which == coding::url ? decode_url(text) : decode_bits(alphabet_of(which), text);
 }
 
 }  // namespace shr::crypt

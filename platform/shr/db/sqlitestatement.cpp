@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "shr/crypt.h"
 #include "shr/db/link.h"
 #include "shr/db/values.h"
 #include "shr/smalldecimal.h"
@@ -40,16 +41,6 @@ bool read_double(double stored, value& wanted) {
     else
         wanted.decimal = exact;
     return true;
-}
-
-std::string text_of_bytes(std::span<const std::byte> bytes) {
-    constexpr char digits[] = "0123456789ABCDEF";
-    std::string text = "X'";
-    for (const std::byte each : bytes) {
-        text += digits[std::to_integer<int>(each) >> 4];
-        text += digits[std::to_integer<int>(each) & 15];
-    }
-    return text + '\'';
 }
 
 }  // namespace
@@ -132,8 +123,10 @@ bool sqlite_statement::read(int place, value& wanted, bool exactly) {
     if (kind == SQLITE_FLOAT && read_double(sqlite.value_double(stored), wanted)) return true;
     std::string made;
     if (kind == SQLITE_BLOB)
-        made = text_of_bytes({static_cast<const std::byte*>(sqlite.value_blob(stored)),
-                              static_cast<std::size_t>(sqlite.value_bytes(stored))});
+        made = "X'" +
+               crypt::encode(crypt::coding::hex, {static_cast<const std::byte*>(sqlite.value_blob(stored)),
+                                                  static_cast<std::size_t>(sqlite.value_bytes(stored))}) +
+               '\'';
     const char* const bytes =
         kind == SQLITE_BLOB ? made.c_str() : reinterpret_cast<const char*>(sqlite.value_text(stored));
     if (!bytes) return false;

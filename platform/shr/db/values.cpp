@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "shr/crypt.h"
 #include "shr/smalldecimal.h"
 #include "win/utf8.h"
 
@@ -102,13 +103,8 @@ void append_quoted(std::u16string& sql, std::u16string_view text, dialect spoken
 }
 
 void append_blob(std::u16string& sql, std::span<const std::byte> bytes, dialect spoken) {
-    constexpr char16_t digits[] = u"0123456789ABCDEF";
-    sql.reserve(sql.size() + 2 * bytes.size() + 16);
     sql += spoken == dialect::postgresql ? u"E'\\\\x" : u"X'";
-    for (std::byte each : bytes) {
-        sql += digits[std::to_integer<int>(each) >> 4];
-        sql += digits[std::to_integer<int>(each) & 15];
-    }
+    sql += win::from_utf8(crypt::encode(crypt::coding::hex, bytes));
     sql += spoken == dialect::postgresql ? u"'::bytea" : u"'";
 }
 

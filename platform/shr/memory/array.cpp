@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "ring.h"
+#include "blocks.h"
 #include "shr/containers.h"
 
 void shr_array_init(shr_array* array, shr_heap* heap, std::uint32_t capacity, std::uint32_t element_size,

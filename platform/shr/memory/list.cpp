@@ -1,16 +1,21 @@
-// Lists with a cursor. While a cursor is saved, removed nodes are kept and still lead to their neighbours, so
-// that a nested walk may remove even the node that the outer walk will come back to.
+// Lists with a cursor. A removed node stays in its ring, skipped by every walk, until no cursor can stand on
+// it.
+#include <algorithm>
 #include <new>
+#include <utility>
+#include <vector>
 
-#include "ring.h"
+#include "blocks.h"
 #include "shr/containers.h"
 
 namespace {
 
-struct list_node : shr::ring_node {
-    void* element;
+struct list_node {
+    list_node* next;
+    list_node* previous;
+    void* element;  // in the list's ends: null
     list_node* next_removed;
-    bool removed;
+    bool is_removed;
 };
 
 }  // namespace
@@ -20,20 +25,33 @@ struct shr_list {
     shr_subpool subpool;
     std::uint32_t count = 0;
     mutable std::uint32_t saved_cursors = 0;
+    list_node ends{&ends, &ends};
+    list_node* cursor = nullptr;  // null once a walk has passed an end
     list_node* removed = nullptr;
-    shr::ring nodes;
-};
 
-static void* element_of(shr::ring_node* node) {
-    return node ? static_cast<list_node*>(node)->element : nullptr;
-}
-
-static void free_removed(shr_list* list) {
-    while (list_node* node = list->removed) {
-        list->removed = node->next_removed;
-        shr::give_memory(list->heap, node);
+    // The nearest node that isn't removed; the ends if there is none.
+    static list_node* near(const list_node* node, list_node* list_node::*way) {
+        do node = node->*way;
+        while (node->is_removed);
+        return const_cast<list_node*>(node);
     }
-}
+    // To be called when the cursor stands on no removed node.
+    void free_removed() {
+        while (list_node* node = saved_cursors ? nullptr : removed) {
+            removed = node->next_removed;
+            node->previous->next = node->next;
+            node->next->previous = node->previous;
+            shr::give_memory(heap, node);
+        }
+    }
+    void* move(list_node* from, list_node* list_node::*way) {
+        if (!from) return nullptr;
+        list_node* to = near(from, way);
+        cursor = to == &ends ? nullptr : to;
+        free_removed();
+        return to->element;
+    }
+};
 
 shr_list* shr_list_create(shr_heap* heap, shr_subpool subpool) {
     void* memory = shr::take_memory(heap, sizeof(shr_list), subpool);
@@ -42,10 +60,10 @@ shr_list* shr_list_create(shr_heap* heap, shr_subpool subpool) {
 
 void shr_list_destroy(shr_list* list) {
     if (!list) return;
-    free_removed(list);
-    while (shr::ring_node* node = list->nodes.first()) {
-        list->nodes.remove(node);
+    for (list_node* node = list->ends.next; node != &list->ends;) {
+        list_node* next = node->next;
         shr::give_memory(list->heap, node);
+        node = next;
     }
     shr::give_memory(list->heap, list);
 }
@@ -53,74 +71,60 @@ void shr_list_destroy(shr_list* list) {
 bool shr_list_append(shr_list* list, void* element) {
     void* memory = shr::take_memory(list->heap, sizeof(list_node), list->subpool);
     if (!memory) return false;
-    auto* node = new (memory) list_node{{}, element, nullptr, false};
-    list->nodes.append(node);
-    list->nodes.put(node);
+    list_node* last = list->ends.previous;
+    last->next = list->ends.previous = list->cursor = new (memory) list_node{&list->ends, last, element};
     ++list->count;
     return true;
 }
 
-void* shr_list_first(shr_list* list) { return element_of(list->nodes.put(list->nodes.first())); }
-void* shr_list_next(shr_list* list) { return element_of(list->nodes.forward()); }
-void* shr_list_prev(shr_list* list) { return element_of(list->nodes.backward()); }
-void* shr_list_current(const shr_list* list) { return element_of(list->nodes.current()); }
+void* shr_list_first(shr_list* list) { return list->move(&list->ends, &list_node::next); }
+void* shr_list_next(shr_list* list) { return list->move(list->cursor, &list_node::next); }
+void* shr_list_prev(shr_list* list) { return list->move(list->cursor, &list_node::previous); }
+void* shr_list_current(const shr_list* list) { return list->cursor ? list->cursor->element : nullptr; }
 std::uint32_t shr_list_count(const shr_list* list) { return list->count; }
 
 void* shr_list_remove_current(shr_list* list) {
-    auto* node = static_cast<list_node*>(list->nodes.current());
-    if (!node) return nullptr;
-    void* element = node->element;
-    list->nodes.remove(node);
+    list_node* node = list->cursor;
+    if (!node || node->is_removed) return nullptr;
+    list->free_removed();
+    node->is_removed = true;
+    node->next_removed = std::exchange(list->removed, node);
     --list->count;
-    if (list->saved_cursors > 0) {
-        node->removed = true;
-        node->next_removed = list->removed;
-        list->removed = node;
-    } else {
-        shr::give_memory(list->heap, node);
-    }
-    return element;
+    return std::exchange(node->element, nullptr);
 }
 
 void* shr_list_replace_current(shr_list* list, void* element) {
-    auto* node = static_cast<list_node*>(list->nodes.current());
-    if (!node) return nullptr;
-    void* old = node->element;
-    node->element = element;
-    return old;
+    if (!list->cursor || list->cursor->is_removed) return nullptr;
+    return std::exchange(list->cursor->element, element);
 }
 
-// The lowest bit of the result says that the cursor stands in a gap.
 shr_list_cursor shr_list_save_cursor(const shr_list* list) {
     ++list->saved_cursors;
-    char* node = reinterpret_cast<char*>(list->nodes.cursor());
-    return {node + (node && list->nodes.in_gap())};
+    return {list->cursor};
 }
 
 void shr_list_restore_cursor(shr_list* list, shr_list_cursor cursor) {
-    auto bits = reinterpret_cast<std::uintptr_t>(cursor.node);
-    auto* node = reinterpret_cast<shr::ring_node*>(bits & ~std::uintptr_t{1});
-    bool in_gap = bits & 1;
-    while (node && !list->nodes.is_own(node) && static_cast<list_node*>(node)->removed) {
-        node = node->previous;
-        in_gap = true;
-    }
-    if (in_gap)
-        list->nodes.put_behind(node);
-    else
-        list->nodes.put(node);
-    if (list->saved_cursors > 0 && --list->saved_cursors == 0) free_removed(list);
+    list->cursor = static_cast<list_node*>(cursor.node);
+    if (list->saved_cursors > 0) --list->saved_cursors;
 }
 
 void shr_list_sort(shr_list* list, int (*compare)(const void* a, const void* b)) {
-    list->nodes.sort(
-        [&](shr::ring_node* a, shr::ring_node* b) { return compare(element_of(a), element_of(b)) <= 0; });
+    std::vector<void*> elements;
+    const auto go = [&](auto call) {
+        for (list_node* node = &list->ends; (node = list->near(node, &list_node::next)) != &list->ends;)
+            call(node->element);
+    };
+    go([&](void* element) { elements.push_back(element); });
+    std::stable_sort(elements.begin(), elements.end(),
+                     [=](const void* a, const void* b) { return compare(a, b) < 0; });
+    go([at = elements.begin()](void*& element) mutable { element = *at++; });
 }
 
 void shr_list_for_each(const shr_list* list, bool (*call)(void* element, void* context), void* context) {
-    for (shr::ring_node* node = list->nodes.first(); node;) {
-        shr::ring_node* next = list->nodes.after(node);
-        if (!call(element_of(node), context)) return;
+    const list_node* node = list->near(&list->ends, &list_node::next);
+    while (node != &list->ends) {
+        const list_node* next = list->near(node, &list_node::next);
+        if (!call(node->element, context)) return;
         node = next;
     }
 }

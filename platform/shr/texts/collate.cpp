@@ -65,48 +65,11 @@ int compare_by_icu(const char16_t* a, const char16_t* b, case_rule rule) {
 
 namespace {
 
-struct parting {
-    std::size_t at;  // the first unit that differs, or the end of both texts
-    bool is_ascii;   // whether the texts are ASCII up to `at`
-};
-
-// Compares the first unit alone, then eight at a time.
-parting find_parting(const char16_t* a, const char16_t* b) {
-    if (*a != *b) return {0, true};
-    std::size_t same = 0;
-    unsigned beyond_ascii = 0;
-#if OV_READS_BEHIND_TEXTS
-    auto bytes_where = [](__m128i units, __m128i others) {
-        return static_cast<unsigned>(_mm_movemask_epi8(_mm_cmpeq_epi16(units, others)));
-    };
-    const __m128i zero = _mm_setzero_si128(), high = _mm_set1_epi16(static_cast<short>(-int{shr::ascii_end}));
-    for (; !shr::may_leave_page(a + same) && !shr::may_leave_page(b + same);
-         same += sizeof(__m128i) / sizeof *a) {
-        const __m128i left = _mm_loadu_si128(reinterpret_cast<const __m128i*>(a + same)),
-                      right = _mm_loadu_si128(reinterpret_cast<const __m128i*>(b + same));
-        const unsigned all = 0xFFFF, stops = (bytes_where(left, right) ^ all) | bytes_where(left, zero),
-                       others = bytes_where(_mm_and_si128(left, high), zero) ^ all;
-        if (stops) {
-            const unsigned before = (stops & -stops) - 1;
-            return {same + static_cast<unsigned>(std::countr_zero(stops)) / sizeof *a,
-                    !(beyond_ascii | (others & before))};
-        }
-        beyond_ascii |= others;
-    }
-#endif
-    for (; a[same] == b[same] && a[same]; ++same) beyond_ascii |= a[same] / shr::ascii_end;
-    return {same, !beyond_ascii};
-}
-
 int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
     if (!a) a = u"";
     if (!b) b = u"";
     int order = shr::tell_order(a, b);
-    if (order != shr::undecided) return order;
-    const auto [at, is_ascii] = find_parting(a, b);
-    if (a[at] == b[at]) return 0;
-    // An equal start doesn't matter when all of it is ASCII.
-    if (is_ascii) order = shr::compare_ascii(a + at, b + at, rule);
+    if (order == shr::undecided) order = shr::compare_ascii(a, b, rule);
     return order != shr::undecided ? order : shr::compare_by_icu(a, b, rule);
 }
 

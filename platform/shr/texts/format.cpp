@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cstring>
+#include <cstdio>
+#include <string>
 #include <string_view>
 
 #include "shr/text.h"
@@ -39,12 +40,14 @@ class output {
 constexpr int widest = 1 << 20;  // larger widths and precisions are a mistake and cut
 
 struct conversion {
-    bool left = false, plus = false, blank = false, alternative = false, zeros = false;
+    std::string flags;
     int width = 0;
     int precision = -1;
     int bits = 32;
     bool narrow = false;
     char16_t type = 0;
+
+    bool has(char flag) const { return flags.find(flag) != flags.npos; }
 };
 
 struct variadic {
@@ -85,23 +88,11 @@ void read_length(const Char*& at, conversion& asked) {
 template <typename Char>
 conversion read_conversion(const Char*& at, variadic& arguments) {
     conversion asked;
-    for (;; ++at) {
-        if (*at == '-')
-            asked.left = true;
-        else if (*at == '+')
-            asked.plus = true;
-        else if (*at == ' ')
-            asked.blank = true;
-        else if (*at == '#')
-            asked.alternative = true;
-        else if (*at == '0')
-            asked.zeros = true;
-        else
-            break;
-    }
+    for (; std::u16string_view(u"-+ #0").find(*at) != std::u16string_view::npos; ++at)
+        asked.flags += static_cast<char>(*at);
     asked.width = read_number(at, arguments);
     if (asked.width < 0) {
-        asked.left = true;
+        asked.flags += '-';
         asked.width = -asked.width;
     }
     if (*at == '.') {
@@ -114,58 +105,32 @@ conversion read_conversion(const Char*& at, variadic& arguments) {
     return asked;
 }
 
-// A sign or 0x, then zeros, then the text, in a field of the width asked for.
-void put_field(output& out, const conversion& asked, std::u16string_view prefix, std::int64_t zeros,
-               std::u16string_view text) {
-    std::int64_t blanks = asked.width - static_cast<std::int64_t>(prefix.size() + text.size()) -
-                          std::max(zeros, std::int64_t{0});
-    if (!asked.left) out.fill(blanks, u' ');
-    out.put(prefix);
-    out.fill(zeros, u'0');
+// A sign, then zeros, then the text, in a field of the width asked for.
+void put_field(output& out, const conversion& asked, std::u16string_view text, std::u16string_view sign = {},
+               bool has_zeros = false) {
+    const std::int64_t missing = asked.width - static_cast<std::int64_t>(sign.size() + text.size());
+    if (!has_zeros && !asked.has('-')) out.fill(missing, u' ');
+    out.put(sign);
+    if (has_zeros) out.fill(missing, u'0');
     out.put(text);
-    if (asked.left) out.fill(blanks, u' ');
-}
-
-std::u16string_view sign_of(const conversion& asked, bool negative) {
-    return negative ? u"-" : asked.plus ? u"+" : asked.blank ? u" " : u"";
-}
-
-std::u16string_view widen(const char* start, const char* end, char16_t* units) {
-    std::copy(start, end, units);
-    return {units, static_cast<std::size_t>(end - start)};
+    if (asked.has('-')) out.fill(missing, u' ');
 }
 
 void put_integer(output& out, const conversion& asked, std::uint64_t value) {
-    bool is_signed = asked.type == 'd' || asked.type == 'i';
-    int unused_bits = 64 - asked.bits;
-    std::u16string_view prefix;
-    if (is_signed) {
-        std::int64_t number = static_cast<std::int64_t>(value << unused_bits) >> unused_bits;
-        prefix = sign_of(asked, number < 0);
-        value = number < 0 ? 0 - static_cast<std::uint64_t>(number) : static_cast<std::uint64_t>(number);
-    } else {
-        value = value << unused_bits >> unused_bits;
-    }
-    bool hex = asked.type == 'x' || asked.type == 'X';
-    char digits[24];
-    char* end = std::to_chars(digits, digits + sizeof digits, value,
-                              hex                 ? 16
-                              : asked.type == 'o' ? 8
-                                                  : 10)
-                    .ptr;
-    if (asked.type == 'X') std::transform(digits, end, digits, [](char c) { return c >= 'a' ? c - 32 : c; });
-    if (value == 0 && asked.precision == 0) end = digits;
-    if (asked.alternative && hex && value != 0) prefix = asked.type == 'x' ? u"0x" : u"0X";
-    char16_t units[24];
-    std::u16string_view text = widen(digits, end, units);
-    std::int64_t zeros = asked.precision - static_cast<std::int64_t>(text.size());
-    if (asked.precision < 0 && asked.zeros && !asked.left)
-        zeros = asked.width - static_cast<std::int64_t>(prefix.size() + text.size());
-    if (asked.alternative && asked.type == 'o' && zeros <= 0 && (text.empty() || text[0] != u'0')) zeros = 1;
-    put_field(out, asked, prefix, zeros, text);
+    const bool is_signed = asked.type == 'd' || asked.type == 'i';
+    const int unused_bits = 64 - asked.bits;
+    value <<= unused_bits;
+    value = is_signed ? static_cast<std::uint64_t>(static_cast<std::int64_t>(value) >> unused_bits)
+                      : value >> unused_bits;
+    const std::string form = "%" + asked.flags + "*.*ll" + static_cast<char>(asked.type);
+    constexpr int longest = 32;
+    std::string text(static_cast<std::size_t>(std::max(asked.width, asked.precision) + longest), '\0');
+    text.resize(static_cast<std::size_t>(
+        std::snprintf(text.data(), text.size(), form.c_str(), asked.width, asked.precision, value)));
+    out.put(std::u16string(text.begin(), text.end()));
 }
 
-void put_floating(output& out, conversion asked, double value) {
+void put_floating(output& out, const conversion& asked, double value) {
     char16_t type = asked.type | 0x20;
     char digits[1500];
     auto form = type == 'e'   ? std::chars_format::scientific
@@ -174,13 +139,13 @@ void put_floating(output& out, conversion asked, double value) {
     int precision = asked.precision < 0 ? 6 : std::min(asked.precision, 1100);
     char* end = std::to_chars(digits, digits + sizeof digits, std::fabs(value), form, precision).ptr;
     if (asked.type < 'a') std::transform(digits, end, digits, [](char c) { return c >= 'a' ? c - 32 : c; });
-    std::u16string_view prefix = sign_of(asked, std::signbit(value) && !std::isnan(value));
-    char16_t units[sizeof digits];
-    std::u16string_view text = widen(digits, end, units);
-    std::int64_t zeros = 0;
-    if (asked.zeros && !asked.left && std::isfinite(value))
-        zeros = asked.width - static_cast<std::int64_t>(prefix.size() + text.size());
-    put_field(out, asked, prefix, zeros, text);
+    const bool is_negative = std::signbit(value) && !std::isnan(value);
+    put_field(out, asked, std::u16string(digits, end),
+              is_negative      ? u"-"
+              : asked.has('+') ? u"+"
+              : asked.has(' ') ? u" "
+                               : u"",
+              asked.has('0') && !asked.has('-') && std::isfinite(value));
 }
 
 // A text with a precision needs no ending 0.
@@ -193,7 +158,7 @@ std::size_t length_up_to(const Char* text, int precision) {
 
 void put_text(output& out, const conversion& asked, const char16_t* text) {
     if (!text) text = u"(null)";
-    put_field(out, asked, {}, 0, {text, length_up_to(text, asked.precision)});
+    put_field(out, asked, {text, length_up_to(text, asked.precision)});
 }
 
 void put_narrow_text(output& out, const conversion& asked, const char* text) {
@@ -201,7 +166,7 @@ void put_narrow_text(output& out, const conversion& asked, const char* text) {
     std::size_t length = length_up_to(text, asked.precision);
     std::u16string wide(length, u'\0');
     wide.resize(shr_utf8_to_wide(wide.data(), length, text, length));
-    put_field(out, asked, {}, 0, wide);
+    put_field(out, asked, wide);
 }
 
 // Returns false when there is no such conversion.
@@ -232,7 +197,7 @@ bool put_argument(output& out, conversion asked, variadic& arguments, std::uint3
         case 'c':
         case 'C': {
             auto unit = static_cast<char16_t>(va_arg(arguments.list, int));
-            put_field(out, asked, {}, 0, {&unit, 1});
+            put_field(out, asked, {&unit, 1});
             return true;
         }
         case 's':

@@ -2,8 +2,7 @@
 
 #include <cmath>
 
-#include "shr/exactdecimal.h"
-#include "shr/texts/shortestdigits.h"
+#include "shr/decimalparts.h"
 
 namespace shr {
 
@@ -57,14 +56,10 @@ bool take_plain(plain_number& taken, const shr_dec& value) {
     return parts.magnitude < largest;
 }
 bool take_plain(plain_number& taken, double value) {
-    constexpr double least = 1e-3, end = 1e15;
-    const double size = std::fabs(value);
-    if (size == 0 || (size < end && std::trunc(size) == size))
-        return take_plain(taken, static_cast<std::int64_t>(value));
-    if (!(size >= least && size < end)) return false;
-    const real_digits shortest = shortest_digits(size);
-    taken = {shortest.digits, -shortest.exponent, value < 0};
-    return true;
+    // The text of a larger number, which masks round, may have more digits than its decimal.
+    constexpr double end = 1e15;
+    shr_dec exact;
+    return std::fabs(value) < end && shr_dec_from_double(&exact, value) && take_plain(taken, exact);
 }
 
 char16_t* write_plain(char16_t* end, plain_mask mask, plain_number number, const country& signs) {

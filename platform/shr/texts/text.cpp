@@ -6,41 +6,15 @@
 #include "shr/textview.h"
 #include "win/names.h"
 
-#if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__)
-#include <emmintrin.h>
-#endif
-
 namespace {
 
 std::u16string_view view(const char16_t* text) { return {text, shr_text_length(text)}; }
 
 }  // namespace
 
-#if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__)
-// Reads whole blocks of 16 bytes. An aligned one never crosses into another page, so it may begin before the
-// text and end behind it.
-std::uint32_t shr_text_length(const char16_t* text) {
-    if (!text) return 0;
-    const auto address = reinterpret_cast<std::uintptr_t>(text);
-    const unsigned before = address % 16;
-    const auto* block = reinterpret_cast<const __m128i*>(address - before);
-    const __m128i zero = _mm_setzero_si128();
-    const auto ends = [&] {
-        return static_cast<unsigned>(_mm_movemask_epi8(_mm_cmpeq_epi16(_mm_load_si128(block), zero)));
-    };
-    unsigned found = ends() >> before << before;
-    while (!found) {
-        ++block;
-        found = ends();
-    }
-    const auto end = reinterpret_cast<std::uintptr_t>(block) + static_cast<unsigned>(__builtin_ctz(found));
-    return static_cast<std::uint32_t>((end - address) / sizeof(char16_t));
-}
-#else
 std::uint32_t shr_text_length(const char16_t* text) {
     return text ? static_cast<std::uint32_t>(std::char_traits<char16_t>::length(text)) : 0;
 }
-#endif
 
 char16_t shr_fold_case_unicode(char16_t unit) { return win::fold_case(unit); }
 

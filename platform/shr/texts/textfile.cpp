@@ -1,17 +1,14 @@
-// ASCII, which all 8-bit encodings share, is converted here, 16 characters at a time. ICU gets the rest.
 #include "shr/textfile.h"
 
-#include <emmintrin.h>
-#include <unicode/ustring.h>
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>
 
 #include <algorithm>
-#include <cstring>
 
 #include "shr/ansi.h"
 #include "shr/text.h"
 #include "shr/texts/converter.h"
+#include "win/utf8.h"
 
 using namespace std::string_view_literals;
 
@@ -19,20 +16,12 @@ namespace shr {
 
 namespace {
 
-constexpr std::size_t block = sizeof(__m128i);
 constexpr char16_t replacement = 0xFFFD;
-
-__m128i load(const void* at) { return _mm_loadu_si128(static_cast<const __m128i*>(at)); }
-void store(void* at, __m128i value) { _mm_storeu_si128(static_cast<__m128i*>(at), value); }
 
 bool is_utf8(encoding which) {
     if (which != encoding::ansi) return which == encoding::utf8;
     static const bool ansi_is = ansi_name() == "UTF-8"sv;
     return ansi_is;
-}
-
-std::int32_t limited(std::size_t size) {
-    return static_cast<std::int32_t>(std::min<std::size_t>(size, INT32_MAX));
 }
 
 char16_t unit_at(encoding which, std::string_view bytes, std::size_t at) {
@@ -44,31 +33,6 @@ char16_t unit_at(encoding which, std::string_view bytes, std::size_t at) {
 
 void swap_units(char* bytes, std::size_t size) {
     for (char* unit = bytes; unit + 1 < bytes + size; unit += 2) std::swap(unit[0], unit[1]);
-}
-
-// These convert the ASCII characters at the beginning, and count them.
-std::size_t widen_ascii(std::string_view bytes, char16_t* text) {
-    std::size_t at = 0;
-    for (; at + block <= bytes.size(); at += block) {
-        const __m128i some = load(&bytes[at]);
-        if (_mm_movemask_epi8(some)) break;
-        store(text + at, _mm_unpacklo_epi8(some, _mm_setzero_si128()));
-        store(text + at + block / 2, _mm_unpackhi_epi8(some, _mm_setzero_si128()));
-    }
-    for (; at < bytes.size() && !(bytes[at] & 0x80); ++at) text[at] = static_cast<char16_t>(bytes[at]);
-    return at;
-}
-
-std::size_t narrow_ascii(std::u16string_view text, char* bytes) {
-    std::size_t at = 0;
-    for (; at + block <= text.size(); at += block) {
-        const __m128i low = load(&text[at]), high = load(&text[at + block / 2]);
-        const __m128i beyond = _mm_srli_epi16(_mm_or_si128(low, high), 7);
-        if (_mm_movemask_epi8(_mm_cmpeq_epi16(beyond, _mm_setzero_si128())) != 0xFFFF) break;
-        store(bytes + at, _mm_packus_epi16(low, high));
-    }
-    for (; at < text.size() && text[at] < 0x80; ++at) bytes[at] = static_cast<char>(text[at]);
-    return at;
 }
 
 std::size_t decode_utf16(encoding which, std::string_view bytes, char16_t* text) {
@@ -131,16 +95,11 @@ encoding encoding_by_mark(std::string_view bytes, encoding unmarked) {
 
 decoded decode(encoding which, std::string_view bytes, char16_t* text) {
     if (unit_size(which) == 2) return {decode_utf16(which, bytes, text), false};
-    const std::size_t plain = widen_ascii(bytes, text);
-    bytes.remove_prefix(plain);
-    if (bytes.empty()) return {plain, false};
-    if (!is_utf8(which)) return {plain + decode_code_page(bytes, text + plain), false};
-    std::int32_t length = 0, replaced = 0;
-    UErrorCode status = U_ZERO_ERROR;
-    ICU(u_strFromUTF8WithSub)
-    (text + plain, limited(bytes.size()), &length, bytes.data(), limited(bytes.size()), replacement,
-     &replaced, &status);
-    return {plain + static_cast<std::size_t>(length), which == encoding::utf8 && replaced != 0};
+    if (!is_utf8(which)) return {decode_code_page(bytes, text), false};
+    const std::u16string_view read(text, win::from_utf8(bytes, text, bytes.size()));
+    const bool is_bad =
+        which == encoding::utf8 && read.find(replacement) != read.npos && win::to_utf8(read) != bytes;
+    return {read.size(), is_bad};
 }
 
 std::u16string decode(encoding which, std::string_view bytes) {
@@ -150,32 +109,17 @@ std::u16string decode(encoding which, std::string_view bytes) {
 }
 
 bool encode(encoding which, std::u16string_view text, std::string& bytes) {
-    std::size_t start = bytes.size();
+    if (text.size() > INT32_MAX / unit_size(which)) return false;
     if (unit_size(which) == 2) {
-        if (text.size() > INT32_MAX / 2) return false;
+        const std::size_t start = bytes.size();
         bytes.append(reinterpret_cast<const char*>(text.data()), text.size() * 2);
         if (which == encoding::utf16be) swap_units(&bytes[start], text.size() * 2);
         return true;
     }
-    if (text.size() > INT32_MAX) return false;
-    bytes.append(text.size(), '\0');
-    const std::size_t plain = narrow_ascii(text, &bytes[start]);
-    if (plain == text.size()) return true;
-    text.remove_prefix(plain);
-    start += plain;
-    if (!is_utf8(which)) {
-        const std::optional<std::string> written = to_ansi(text);
-        bytes.replace(start, bytes.npos, written.value_or(""));
-        return written.has_value();
-    }
-    const std::size_t room = text.size() * longest_character;
-    bytes.resize(start + room);
-    std::int32_t size = 0;
-    UErrorCode status = U_ZERO_ERROR;
-    ICU(u_strToUTF8WithSub)
-    (&bytes[start], limited(room), &size, text.data(), limited(text.size()), replacement, nullptr, &status);
-    bytes.resize(start + (U_SUCCESS(status) ? static_cast<std::size_t>(size) : 0));
-    return U_SUCCESS(status);
+    const std::optional<std::string> written = is_utf8(which) ? win::to_utf8(text) : to_ansi(text);
+    if (!written || written->size() > INT32_MAX) return false;
+    bytes += *written;
+    return true;
 }
 
 text_extent whole_characters(encoding which, std::string_view bytes, text_extent most) {
@@ -197,23 +141,10 @@ text_extent whole_characters(encoding which, std::string_view bytes, text_extent
 
 std::size_t line_length(encoding which, std::string_view bytes, bool zero_ends_it) {
     const std::size_t unit = unit_size(which);
-    const char16_t third = zero_ends_it ? u'\0' : u'\n';
-    const auto equal = [&](__m128i some, char16_t sought) {
-        if (unit == 1) return _mm_cmpeq_epi8(some, _mm_set1_epi8(static_cast<char>(sought)));
-        return _mm_cmpeq_epi16(
-            some, _mm_set1_epi16(static_cast<short>(which == encoding::utf16be ? sought << 8 : sought)));
-    };
-    std::size_t at = 0;
-    for (; at + block <= bytes.size(); at += block) {
-        const __m128i some = load(&bytes[at]);
-        const __m128i ends =
-            _mm_or_si128(_mm_or_si128(equal(some, u'\r'), equal(some, u'\n')), equal(some, third));
-        if (const int found = _mm_movemask_epi8(ends))
-            return at + static_cast<std::size_t>(__builtin_ctz(found));
+    for (std::size_t at = 0; at + unit <= bytes.size(); at += unit) {
+        const char16_t each = unit_at(which, bytes, at);
+        if (each == u'\r' || each == u'\n' || (zero_ends_it && !each)) return at;
     }
-    for (; at + unit <= bytes.size(); at += unit)
-        if (const char16_t each = unit_at(which, bytes, at); each == u'\r' || each == u'\n' || each == third)
-            return at;
     return bytes.size();
 }
 
