@@ -1,4 +1,6 @@
 // Keeps what updates have written in open transactions, and makes it changes again when one is lost.
+#include <unordered_set>
+
 #include "itemtext.h"
 #include "rows.h"
 

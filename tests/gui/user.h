@@ -101,7 +101,7 @@ class user {
     draw::point place_of(const spot& where);
 };
 
-using gui::text_of;
+using win::text_of;
 
 // Records the messages that windows get: "Save:WM_LBUTTONDOWN Save:WM_SETFOCUS ...".
 class message_log {

@@ -53,7 +53,7 @@ bool is_label(HWND window) {
 // Names a control that has no name of its own after the label before it.
 void name_by_label(HWND window, accessible& what) {
     const HWND before = GetWindow(window, GW_HWNDPREV);
-    if (is_label(before)) what.name = without_mark(text_of(before), what.shortcut);
+    if (is_label(before)) what.name = without_mark(win::text_of(before), what.shortcut);
 }
 
 // Returns the text of the smallest group box around a window.
@@ -66,7 +66,7 @@ std::u16string name_of_group(const facts& window) {
             group = found;
     }
     std::u16string shortcut;
-    return group ? without_mark(text_of(group.window), shortcut) : std::u16string();
+    return group ? without_mark(win::text_of(group.window), shortcut) : std::u16string();
 }
 
 void describe_button(const facts& window, accessible& what) {
@@ -97,7 +97,7 @@ void describe_edit(const facts& window, accessible& what) {
     what.password = window.has(ES_PASSWORD);
     what.several_lines = window.has(ES_MULTILINE);
     what.read_only = window.has(ES_READONLY);
-    what.text = text_of(window.window).substr(0, longest_text);
+    what.text = win::text_of(window.window).substr(0, longest_text);
     if (what.password) what.text->assign(what.text->size(), u'\u2022');
     std::uint32_t begin = 0, end = 0;
     SendMessageW(window.window, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
@@ -225,7 +225,7 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
                                   : accessible_role::window;
     const bool shows_its_text = !what.text && what.role != accessible_role::document;
     if (what.name.empty() && shows_its_text)
-        what.name = found.parent ? without_mark(text_of(window), what.shortcut) : text_of(window);
+        what.name = found.parent ? without_mark(win::text_of(window), what.shortcut) : win::text_of(window);
     if (what.name.empty() && found.parent && what.role != accessible_role::label) name_by_label(window, what);
     what.place = outer_on_screen(window);
     what.enabled = !found.has(WS_DISABLED);

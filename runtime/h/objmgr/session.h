@@ -16,9 +16,12 @@
 
 struct ob_group;
 struct ob_group_slot;
+struct ob_looksym;
+struct ob_conpool;
 struct ob_pcode_blk;
 struct ob_routine_instance;
 struct ob_instance_frame;
+struct ob_array;
 struct FN_RTDATA;
 struct shr_list;
 struct compiler_context;

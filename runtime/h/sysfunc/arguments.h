@@ -147,8 +147,8 @@ class arguments {
 //
 //     OV_SYSTEM_FUNCTION(fnUpper, give_changed, shr::make_upper)
 #define OV_SYSTEM_FUNCTION(name, body, ...)                                \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
-        return body(session, count __VA_OPT__(, ) __VA_ARGS__);            \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) { \
+        return body(session, given __VA_OPT__(, ) __VA_ARGS__);            \
     }
 
 // Functions that give the result. All return 1.

@@ -7,6 +7,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
+#include "types/declared.h"
 #include "values/assign.h"
 #include "values/convert.h"
 #include "variabletables.h"
