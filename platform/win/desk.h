@@ -17,7 +17,6 @@
 
 namespace win {
 
-
 struct window_class {
     ATOM atom;
     std::u16string name, menu_name;

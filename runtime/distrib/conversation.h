@@ -17,7 +17,6 @@
 #include "objmgr/request.h"
 #include "sessionmessage.h"
 
-
 namespace distrib {
 
 class peer_session;
