@@ -74,16 +74,12 @@ OV_EXPORT std::uint32_t fnJGCreateJsonArray(COB_THIS* session, std::uint32_t) {
     return begin(session, shr::json::empty_array());
 }
 
-#define ADDER(name, read)                                                  \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
-        return add_value(session, count, read);                            \
-    }
-ADDER(fnJGAddItemString, read_text)
-ADDER(fnJGAddItemNumber, number_reader())
-ADDER(fnJGAddItemBoolean, read_boolean)
-ADDER(fnJGAddItemDate, read_date)
-ADDER(fnJGAddItemTime, read_time)
-ADDER(fnJGAddItemBlob, read_blob)
+OV_SYSTEM_FUNCTION(fnJGAddItemString, add_value, read_text)
+OV_SYSTEM_FUNCTION(fnJGAddItemNumber, add_value, number_reader())
+OV_SYSTEM_FUNCTION(fnJGAddItemBoolean, add_value, read_boolean)
+OV_SYSTEM_FUNCTION(fnJGAddItemDate, add_value, read_date)
+OV_SYSTEM_FUNCTION(fnJGAddItemTime, add_value, read_time)
+OV_SYSTEM_FUNCTION(fnJGAddItemBlob, add_value, read_blob)
 // Adds the moment as seconds when the last argument wants it.
 OV_EXPORT std::uint32_t fnJGAddItemDateTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);

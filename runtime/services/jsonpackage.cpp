@@ -246,16 +246,12 @@ GETTER(fnJPGGetValueDateTime, u"GetValueDateTime", u"string or longlong", type_d
        error::no_datetime_value)
 GETTER(fnJPGGetValueBlob, u"GetValueBlob", u"string", type_blob)
 
-#define SETTER(name, read)                                                 \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
-        return set_value(session, count, read);                            \
-    }
-SETTER(fnJPGSetValueString, read_text)
-SETTER(fnJPGSetValueNumber, number_reader())
-SETTER(fnJPGSetValueBoolean, read_boolean)
-SETTER(fnJPGSetValueDate, read_date)
-SETTER(fnJPGSetValueTime, read_time)
-SETTER(fnJPGSetValueBlob, read_blob)
+OV_SYSTEM_FUNCTION(fnJPGSetValueString, set_value, read_text)
+OV_SYSTEM_FUNCTION(fnJPGSetValueNumber, set_value, number_reader())
+OV_SYSTEM_FUNCTION(fnJPGSetValueBoolean, set_value, read_boolean)
+OV_SYSTEM_FUNCTION(fnJPGSetValueDate, set_value, read_date)
+OV_SYSTEM_FUNCTION(fnJPGSetValueTime, set_value, read_time)
+OV_SYSTEM_FUNCTION(fnJPGSetValueBlob, set_value, read_blob)
 OV_EXPORT std::uint32_t fnJPGSetValueDateTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view key = given.text();

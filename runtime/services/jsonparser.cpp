@@ -119,17 +119,13 @@ OV_EXPORT std::uint32_t fnJPGetSubItemType(COB_THIS* session, std::uint32_t coun
                                                             : std::nullopt);
 }
 
-#define GETTER(name, type)                                                 \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
-        return give_value(session, count, type);                           \
-    }
-GETTER(fnJPGetItemString, type_string)
-GETTER(fnJPGetItemNumber, type_double)
-GETTER(fnJPGetItemBoolean, type_boolean)
-GETTER(fnJPGetItemDate, type_date)
-GETTER(fnJPGetItemTime, type_time)
-GETTER(fnJPGetItemDateTime, type_datetime)
-GETTER(fnJPGetItemBlob, type_blob)
+OV_SYSTEM_FUNCTION(fnJPGetItemString, give_value, type_string)
+OV_SYSTEM_FUNCTION(fnJPGetItemNumber, give_value, type_double)
+OV_SYSTEM_FUNCTION(fnJPGetItemBoolean, give_value, type_boolean)
+OV_SYSTEM_FUNCTION(fnJPGetItemDate, give_value, type_date)
+OV_SYSTEM_FUNCTION(fnJPGetItemTime, give_value, type_time)
+OV_SYSTEM_FUNCTION(fnJPGetItemDateTime, give_value, type_datetime)
+OV_SYSTEM_FUNCTION(fnJPGetItemBlob, give_value, type_blob)
 
 OV_EXPORT std::uint32_t fnJPGetItemObject(COB_THIS* session, std::uint32_t count) {
     return give_member(session, count, shr::json::kind::object);

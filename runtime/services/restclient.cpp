@@ -139,15 +139,11 @@ std::uint32_t retrieve_rows(COB_THIS* session, std::uint32_t count, bool is_one)
 
 }  // namespace
 
-#define SENDS_FOR_TEXT(name, method)                                       \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
-        return send_for_text(session, count, method);                      \
-    }
-SENDS_FOR_TEXT(fnRCSendGetRequest, u"GET")
-SENDS_FOR_TEXT(fnRCSendPostRequest, u"POST")
-SENDS_FOR_TEXT(fnRCSendPutRequest, u"PUT")
-SENDS_FOR_TEXT(fnRCSendPatchRequest, u"PATCH")
-SENDS_FOR_TEXT(fnRCSendDeleteRequest, u"DELETE")
+OV_SYSTEM_FUNCTION(fnRCSendGetRequest, send_for_text, u"GET")
+OV_SYSTEM_FUNCTION(fnRCSendPostRequest, send_for_text, u"POST")
+OV_SYSTEM_FUNCTION(fnRCSendPutRequest, send_for_text, u"PUT")
+OV_SYSTEM_FUNCTION(fnRCSendPatchRequest, send_for_text, u"PATCH")
+OV_SYSTEM_FUNCTION(fnRCSendDeleteRequest, send_for_text, u"DELETE")
 
 // Gives 1 for every complete answer, -2 for a null URL, -5 when the token that it asks for first is refused,
 // and -1 for other failures.
@@ -188,14 +184,10 @@ OV_EXPORT std::uint32_t fnRCSubmit5(COB_THIS* session, std::uint32_t count) {
     if (!own || !package || given.has_null()) return give_null(session, type_int);
     return post_json(session, *own, url, package->bytes(package->root()), answer);
 }
-#define SUBMITS_ROWS(name)                                                 \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
-        return submit_rows(session, count);                                \
-    }
-SUBMITS_ROWS(fnRCSubmit1)
-SUBMITS_ROWS(fnRCSubmit2)
-SUBMITS_ROWS(fnRCSubmit3)
-SUBMITS_ROWS(fnRCSubmit4)
+OV_SYSTEM_FUNCTION(fnRCSubmit1, submit_rows)
+OV_SYSTEM_FUNCTION(fnRCSubmit2, submit_rows)
+OV_SYSTEM_FUNCTION(fnRCSubmit3, submit_rows)
+OV_SYSTEM_FUNCTION(fnRCSubmit4, submit_rows)
 
 OV_EXPORT std::uint32_t fnRCRetrieve(COB_THIS* session, std::uint32_t count) {
     return retrieve_rows(session, count, false);
