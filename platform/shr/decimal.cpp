@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "shr/decimalparts.h"
+#include "shr/exactdecimal.h"
 
 namespace shr {
 
@@ -16,19 +17,38 @@ u128 overhang(const u256& value) {
     return value.high << (128 - magnitude_bits) | value.low >> magnitude_bits;
 }
 
+// How many digits a number of a given bit length must lose to fit a magnitude: `least`, or one more when its
+// first 128 bits are above `border`.
+struct excess {
+    int least;
+    u128 border;
+};
+constexpr auto excess_of = [] {
+    std::array<excess, 2 * magnitude_bits + 1> table{};
+    for (int bits = 0; bits <= 2 * magnitude_bits; ++bits) {
+        int least = 0;
+        while (bit_length(power_of_ten[least]) < bits - magnitude_bits) ++least;
+        const u128 power = power_of_ten[least];
+        const int length = bit_length(power);
+        table[bits] = {least, length == bits - magnitude_bits ? (power << (128 - length)) - 1 : ~u128(0)};
+    }
+    return table;
+}();
+
 // Drops digits until magnitude and scale fit, rounding once. Returns null and writes nothing when the number
-// is too large even without places.
-shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
+// is too large even without places. Inline, since passing 256 bits in memory would stall the processor.
+[[gnu::always_inline]] inline shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
     const int bits = bit_length(magnitude);
     if (bits <= magnitude_bits && scale <= shr_dec_max_scale)
         return put_together(result, magnitude.low, scale, negative);
     if (!bits) return put_together(result, 0, 0, false);
-    // It has three digits too many for each ten bits, or somewhat more.
-    int drop = std::max({1, (bits - magnitude_bits - 1) * 3 / 10, scale - shr_dec_max_scale});
+    const u128 first = first_bits(magnitude, bits);
+    const excess& known = excess_of[bits];
+    int drop = std::max(known.least + (first > known.border), scale - shr_dec_max_scale);
     for (;; drop++) {
         if (drop > scale) return nullptr;
         if (drop >= powers_of_ten) return put_together(result, 0, 0, false);
-        const u128 rounded = drop_digits(magnitude, drop);
+        const u128 rounded = drop_digits(magnitude, first, bits, drop);
         if (rounded >= magnitude_end) continue;
         return put_together(result, rounded, rounded ? scale - drop : 0, negative);
     }
@@ -47,12 +67,26 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
-// `a` has the larger scale.
-shr_dec* sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
+// Adds numbers when their sum loses digits or needs more than 128 bits on the way. `a` has the larger scale.
+[[gnu::noinline]] shr_dec* long_sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
     const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[a.scale - b.scale]);
     if (a.negative == b.negative) return fit(result, add(own, other), a.scale, a.negative);
     if (less(own, other)) return fit(result, subtract(other, own), a.scale, b.negative);
     return fit(result, subtract(own, other), a.scale, a.negative);
+}
+
+// `a` has the larger scale. Inline for the same reason as fit().
+[[gnu::always_inline]] inline shr_dec* sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
+    const int more = a.scale - b.scale;
+    const u128 other = b.magnitude * power_of_ten[more];
+    const bool is_less = a.magnitude < other;
+    const u128 magnitude = a.negative == b.negative ? a.magnitude + other
+                           : is_less                ? other - a.magnitude
+                                                    : a.magnitude - other;
+    // Two numbers of up to 127 bits may have a difference that fits a magnitude.
+    if (b.magnitude >> 15 < largest_before[more] && magnitude < magnitude_end)
+        return put_together(result, magnitude, a.scale, is_less ? b.negative : a.negative);
+    return long_sum(result, a, b);
 }
 
 int compare_magnitudes(const decimal_parts& a, const decimal_parts& b) {
@@ -74,6 +108,33 @@ u256 raised(u128 value, int digits) {
         all.high += high;
     }
     return all;
+}
+
+// Divides numbers of 64 bits; `scale` is the difference of their scales. The first division gives 18 digits,
+// all that many quotients have, the second one the rest. Returns false when quotient() has to be used.
+[[gnu::always_inline]] inline bool divide_short(shr_dec* result, std::uint64_t a, std::uint64_t b, int scale,
+                                                bool negative) {
+    constexpr auto before_16 = static_cast<std::uint64_t>(largest_before[16]),
+                   before_15 = static_cast<std::uint64_t>(largest_before[15]);
+    const int digits = (63 + std::countl_zero(a) - std::countl_zero(b)) * 1233 >> 12;
+    scale += digits;
+    if (static_cast<unsigned>(scale) > unsigned{shr_dec_max_scale}) return false;
+    std::uint64_t rest = 0, first = divide(a * power_of_ten[digits], b, rest);
+    if (!rest) {
+        strip_zeros(first, scale);
+        put_together(result, first, scale, negative);
+        return true;
+    }
+    const int more = std::min(16 - (first > before_16) - (first > before_15), shr_dec_max_scale - scale);
+    const auto power = static_cast<std::uint64_t>(power_of_ten[more]);
+    std::uint64_t next = divide(u128(rest) * power, b, rest);
+    next += rest >= b - rest;
+    u128 whole = u128(first) * power + next;
+    if (whole >= magnitude_end) return false;
+    scale += more;
+    if (!more || next % 10 == 0) strip_zeros(whole, scale);
+    put_together(result, whole, scale, negative);
+    return true;
 }
 
 // Extends the dividend by as many digits as make the quotient fill a magnitude. Returns null when the
@@ -151,9 +212,24 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
         return put_together(result, parts.magnitude * power_of_ten[raise], parts.scale + raise,
                             parts.negative);
     }
+    small_decimal::parts few;
+    if (places >= 0 &&
+        (rounding
+             ? exact_decimal::shorten<small_decimal::ending::rounded>
+             : exact_decimal::shorten<small_decimal::ending::truncated>)(few, *value,
+                                                                         static_cast<unsigned>(places))) {
+        small_decimal::put_together(*result, few);
+        return result;
+    }
     const int drop = parts.scale - places;
     u128 left = 0;
-    if (drop <= 34) left = (parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0)) / power_of_ten[drop];
+    if (drop <= 34) {
+        const u128 whole = parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0),
+                   unit = power_of_ten[drop];
+        // Dividing 64 bits is one instruction, dividing 128 bits a function.
+        left = (whole | unit) >> 64 ? whole / unit
+                                    : static_cast<std::uint64_t>(whole) / static_cast<std::uint64_t>(unit);
+    }
     if (places >= 0) return put_together(result, left, places, parts.negative);
     return from_digits(result, left, left ? -places : 0, parts.negative);
 }
@@ -163,25 +239,43 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
 
 using namespace shr;
 
+bool exact_decimal::add(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
+    return left.scale < right.scale ? sum(&result, right, left) : sum(&result, left, right);
+}
+bool exact_decimal::subtract(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    const decimal_parts left = shr::take_apart(&a);
+    decimal_parts right = shr::take_apart(&b);
+    right.negative = !right.negative;
+    return left.scale < right.scale ? sum(&result, right, left) : sum(&result, left, right);
+}
+bool exact_decimal::multiply(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
+    return fit(&result, shr::multiply(left.magnitude, right.magnitude), left.scale + right.scale,
+               left.negative != right.negative);
+}
+bool exact_decimal::divide(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
+    if (!right.magnitude) return false;
+    if (!left.magnitude) return shr::put_together(&result, 0, 0, false);
+    return (!((left.magnitude | right.magnitude) >> 64) &&
+            divide_short(&result, static_cast<std::uint64_t>(left.magnitude),
+                         static_cast<std::uint64_t>(right.magnitude), left.scale - right.scale,
+                         left.negative != right.negative)) ||
+           quotient(&result, left, right);
+}
+
 shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    const decimal_parts left = take_apart(a), right = take_apart(b);
-    return made_or_failed(result,
-                          left.scale < right.scale ? sum(result, right, left) : sum(result, left, right));
+    return made_or_failed(result, exact_decimal::add(*result, *a, *b));
 }
 shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    shr_dec negated;
-    return shr_dec_add(result, a, shr_dec_negate(&negated, b));
+    return made_or_failed(result, exact_decimal::subtract(*result, *a, *b));
 }
 shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    const decimal_parts left = take_apart(a), right = take_apart(b);
-    return made_or_failed(result, fit(result, multiply(left.magnitude, right.magnitude),
-                                      left.scale + right.scale, left.negative != right.negative));
+    return made_or_failed(result, exact_decimal::multiply(*result, *a, *b));
 }
 shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    const decimal_parts left = take_apart(a), right = take_apart(b);
-    if (!right.magnitude) return fail(result);
-    if (!left.magnitude) return put_together(result, 0, 0, false);
-    return made_or_failed(result, quotient(result, left, right));
+    return made_or_failed(result, exact_decimal::divide(*result, *a, *b));
 }
 
 shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b) {
@@ -231,6 +325,7 @@ shr_dec* shr_dec_negate(shr_dec* result, const shr_dec* value) {
 
 // Works for every decimal. These quicker ways must give the same result:
 // - small_decimal::round and rounded endings (smalldecimal.h)
+// - exact_decimal::compute_rounded (exactdecimal.h)
 // - round_digits of machine code (engine/machine/decimalemitters.cpp)
 // - drop_digits (wide.h), by which sums, products and read digits lose digits; quotients are rounded above
 // - masks, which round the digits of a text (texts/masknumber.cpp, texts/plainmask.cpp)

@@ -136,7 +136,8 @@ struct rt_translation {
     std::uint32_t deepest;    // most operands at once
     std::vector<expr_stack_slot> initial;  // first values of the variables that are no parameters
     std::vector<later_variable> made_later;
-    std::vector<std::int32_t> owners;  // places of the variables that may have something to release
+    std::vector<std::int32_t> owners;           // places of the variables that may have something to release
+    std::deque<std::optional<ob_array>> lists;  // a model for each list of constants (liststeps.h)
     std::vector<std::vector<char16_t>> patterns;  // compiled patterns of Match calls
     std::vector<std::shared_ptr<engine::item_loop>> item_loops;
     engine::lendable lends;  // see lending.h

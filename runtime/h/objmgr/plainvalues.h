@@ -5,6 +5,8 @@
 
 #include "objmgr/objects.h"
 
+struct ob_array_bound;
+
 namespace values {
 
 inline bool has_plain_cell(const value_record& value) {
@@ -35,8 +37,11 @@ void* copy_of_cell(COB_THIS* session, const value_record& value);
 ob_array* make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags);
 // Makes an unbounded array without items, for items like those of `array`.
 ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
-// Makes an array for items like those of `array`, with as many items, which the caller has to write, and the
-// same bounds. Returns null when memory runs out.
+// Makes an array for items like those of `array`, with `count` items that the caller has to write. `bounds`
+// are those of a bounded array. Returns null when memory runs out.
+ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
+                              ob_array_bound bounds);
+// Makes an array for items like those of `array`, with as many items and the same bounds.
 ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array);
 // Finds the class of the array's structures, for which groups may be loaded.
 void learn_structure(COB_THIS* session, ob_array& array);

@@ -307,10 +307,10 @@ ob_array* objmgr::make_borrower(COB_THIS* session, const ob_array& lender) {
     return make_unbounded_quietly(session, session->value_subpool, [&] { return lender; });
 }
 
-ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array) {
-    const std::uint32_t count = array.size();
+ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
+                                      ob_array_bound bounds) {
     if (!array.is_unbounded())
-        return make_bounded_quietly(array, session->value_subpool, count, {array.bounds(), array.dimensions});
+        return make_bounded_quietly(array, session->value_subpool, count, {&bounds, 1});
     ob_array* twin = make_empty_twin(session, array);
     if (!twin || !count) return twin;
     if (add_blocks(*twin, count - 1)) {
@@ -319,6 +319,12 @@ ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array) 
     }
     ob_narray_free(session, twin);
     return nullptr;
+}
+
+ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array) {
+    if (array.is_unbounded()) return make_unwritten_twin(session, array, array.size(), {});
+    return make_bounded_quietly(array, session->value_subpool, array.count,
+                                {array.bounds(), array.dimensions});
 }
 
 void ob_narray_free(COB_THIS* session, ob_array* array) {

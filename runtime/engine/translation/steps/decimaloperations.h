@@ -44,6 +44,13 @@ bool put_ended(expr_stack_slot& to, const shr_dec& number, unsigned places) {
 template <typename Operation, operand_form form, null_form null, ending end_as>
 bool computes_any(const rt_instruction* ip, frame* at) {
     const shr_dec &a = decimal_in(slot(at, ip->a)), &b = right_operand<type_decimal, form>(ip, at);
+    constexpr bool adds = std::is_same_v<Operation, addition> || std::is_same_v<Operation, subtraction>;
+    if constexpr (adds && end_as == ending::rounded)
+        if (shr::exact_decimal::compute_rounded<on_digits<Operation>>(decimal_in(slot(at, ip->c)), a, b,
+                                                                      places_of<form>(ip))) {
+            if constexpr (null != plain) mark_decimal(slot(at, ip->c));
+            return true;
+        }
     const numbers::outcome<shr_dec> result = Operation()(a, b);
     return !result.error && put_ended<null, end_as>(slot(at, ip->c), result.value, places_of<form>(ip));
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "numbersteps.h"
-#include "shr/smalldecimal.h"
+#include "shr/exactdecimal.h"
 #include "steps.h"
 
 namespace engine {
@@ -63,18 +63,23 @@ inline bool put_outcome(expr_stack_slot& to, const numbers::outcome<numbers::num
 
 using numbers::modulus, numbers::minimum, numbers::maximum;
 
-// Computes decimals whose digits fit a machine word. Null where there is no function.
+// Compute decimals: on digits that fit a machine word, and on any size. Null where there is no function.
 using digits_operation = bool(shr::small_decimal::parts& a, shr::small_decimal::parts b);
+using record_operation = bool(shr_dec& result, const shr_dec& a, const shr_dec& b);
 template <typename Operation>
 constexpr digits_operation* on_digits = nullptr;
-template <>
-inline constexpr digits_operation* on_digits<addition> = shr::small_decimal::add;
-template <>
-inline constexpr digits_operation* on_digits<subtraction> = shr::small_decimal::subtract;
-template <>
-inline constexpr digits_operation* on_digits<multiplication> = shr::small_decimal::multiply;
-template <>
-inline constexpr digits_operation* on_digits<division> = shr::small_decimal::divide;
+template <typename Operation>
+constexpr record_operation* on_any_size = nullptr;
+#define OPERATION(type, function)                                                      \
+    template <>                                                                        \
+    inline constexpr digits_operation* on_digits<type> = shr::small_decimal::function; \
+    template <>                                                                        \
+    inline constexpr record_operation* on_any_size<type> = shr::exact_decimal::function;
+OPERATION(addition, add)
+OPERATION(subtraction, subtract)
+OPERATION(multiplication, multiply)
+OPERATION(division, divide)
+#undef OPERATION
 template <>
 inline constexpr digits_operation* on_digits<exponentiation> = shr::small_decimal::raise_to;
 template <>

@@ -66,21 +66,25 @@ inline bool calculates(const rt_instruction* ip, frame* at) {
         flags);
 }
 
-template <digits_operation* operation, operand_form form, null_form null>
-inline bool calculates_small(const rt_instruction* ip, frame* at) {
+template <record_operation* operation, operand_form form, null_form null>
+inline bool calculates_record(const rt_instruction* ip, frame* at) {
     return (null != nullable || !null_of<form>(ip, at)) &&
-           shr::small_decimal::compute<operation>(decimal_in(slot(at, ip->c)), decimal_in(slot(at, ip->a)),
-                                                  right_operand<type_decimal, form>(ip, at));
+           operation(decimal_in(slot(at, ip->c)), decimal_in(slot(at, ip->a)),
+                     right_operand<type_decimal, form>(ip, at));
 }
 
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = [] {
     constexpr digits_operation* small = on_digits<Operation>;
-    constexpr step* any_size = step_of<calculates<type, Operation, form, null>, type == type_decimal>;
+    constexpr record_operation* any_size = on_any_size<Operation>;
     if constexpr (type != type_decimal || small == nullptr)
-        return any_size;
+        return step_of<calculates<type, Operation, form, null>, type == type_decimal>;
+    else if constexpr (any_size != nullptr)
+        return small_or<calculates_record<shr::small_decimal::compute<small>, form, null>, null,
+                        small_or<calculates_record<any_size, form, null>, null, bail_out>>;
     else
-        return small_or<calculates_small<small, form, null>, null, any_size>;
+        return small_or<calculates_record<shr::small_decimal::compute<small>, form, null>, null,
+                        step_of<calculates<type, Operation, form, null>, true>>;
 }();
 
 template <std::uint16_t source, std::uint16_t type, typename Function, null_form null>

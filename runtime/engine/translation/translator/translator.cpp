@@ -57,11 +57,12 @@ void translator::start_over() {
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
+    out_.lists.clear();
     out_.item_loops.clear();
     out_.patterns.clear();
     out_.notes.assign(1 + has_begun, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;
-    at_ = 0;
+    at_ = list_end_ = 0;
     line_ = 0;
     falls_through_ = true;
     out_.entries.assign(out_.code->code_bytes / 2 + 1, rt_translation::no_entry);
@@ -148,8 +149,8 @@ void translator::translate_opcode(const std::uint16_t* words) {
     bool known = *words != by_handler_ &&
                  (translate_constant(words) || translate_variable(words) || translate_number(words) ||
                   translate_assignment(words) || translate_control(words) || translate_call(words) ||
-                  translate_item(words) || translate_object(words) || translate_text(words) ||
-                  translate_any(words) || translate_moment(words));
+                  translate_item(words) || translate_object(words) || translate_list(words) ||
+                  translate_text(words) || translate_any(words) || translate_moment(words));
     if (!known) emit_handler(words);
 }
 

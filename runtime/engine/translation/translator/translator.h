@@ -334,6 +334,11 @@ class translator {
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
+    // translatelists.cpp
+    bool is_in_list();
+    ob_array_bound skip_bounds(std::uint16_t count);
+    bool translate_list(const std::uint16_t* words);
+
     COB_THIS* session_;
     rt_translation& out_;
     const code_shape& shape_;
@@ -343,6 +348,7 @@ class translator {
     std::vector<operand> stack_;
     std::vector<jump> jumps_;
     std::uint32_t at_ = 0, next_ = 0;  // p-code words: of this instruction, of the next one
+    std::uint32_t list_end_ = 0;       // where the list of texts ends that is being read
     std::uint16_t note_ = 0, line_ = 0;
     std::shared_ptr<item_loop> item_loop_;  // the last loop of this kind that began
     // The last instruction that may have changed the original of a copied argument.
