@@ -2,6 +2,8 @@
 // information of their thread.
 #pragma once
 
+#include <string>
+
 #include "automation/failures.h"
 #include "com/com.h"
 #include "engine/runstate.h"

@@ -4,6 +4,7 @@
 
 #include <span>
 #include <string>
+#include <vector>
 
 #include "objmgr/objects.h"
 #include "shr/mail.h"

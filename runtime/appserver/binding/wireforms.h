@@ -5,6 +5,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "shr/datetime.h"
 #include "shr/decimal.h"

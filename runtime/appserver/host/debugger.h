@@ -1,6 +1,8 @@
 // Reports the work of components to a debugger (include/componentdebugger.h), if there is one.
 #pragma once
 
+#include <optional>
+
 #include "objmgr/objects.h"
 
 namespace appserver {

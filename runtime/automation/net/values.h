@@ -3,6 +3,7 @@
 
 #include <forward_list>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "automation/values.h"

@@ -1,6 +1,7 @@
 // Events of component controls, which run the scripts of the objects that show them.
 #pragma once
 
+#include <map>
 #include <string>
 
 #include "com/com.h"

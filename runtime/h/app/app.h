@@ -1,6 +1,10 @@
 // Starting and ending applications, with their runtimes, their themes and the procedures of their windows.
 #pragma once
 
+#include <optional>
+#include <string>
+#include <string_view>
+
 #include "objmgr/rtdata.h"
 #include "win/message.h"
 

@@ -2,6 +2,8 @@
 // uses it.
 #pragma once
 
+#include <memory>
+
 #include "distrib/servers.h"
 #include "objmgr/marshaling.h"
 #include "objmgr/slots.h"

@@ -5,7 +5,9 @@
 // table; loaders and loaded groups are shared by all sessions of the process.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <vector>
 
 #include "export.h"
 #include "interop.h"

@@ -12,6 +12,8 @@
 // A call lives on the stack and allocates nothing for the usual number of arguments.
 #pragma once
 
+#include <memory>
+
 #include "classplace.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/shortarray.h"
