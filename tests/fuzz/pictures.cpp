@@ -1,3 +1,4 @@
+#include "../fonts.h"
 #include "draw/painter.h"
 #include "draw/picture.h"
 
