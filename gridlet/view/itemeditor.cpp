@@ -79,12 +79,15 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     const WNDPROC usual = usual_procedure(editor);
     const bool is_drawn = message == WM_MOUSEMOVE && first & MK_LBUTTON;  // needed by scripts that drag a row
     if (is_of_pointer(message) || is_drawn) {
-        SendMessageW(GetParent(editor), message, first, place_in(GetParent(editor), editor, second));
+        const LRESULT twice =
+            SendMessageW(GetParent(editor), message, first, place_in(GetParent(editor), editor, second));
         // A script may have led the user elsewhere: then the editor ignores the press. It still gets moves
         // and the release, to finish a selection.
         const bool is_press = !is_drawn && message != WM_LBUTTONUP;
         if (!IsWindow(editor) || (is_press && !IsChild(GetParent(editor), GetFocus()))) return 0;
         if (is_press) SetPropW(editor, opening_press, nullptr), SetPropW(editor, typed_list, nullptr);
+        // The first click of a double click may have opened the editor.
+        if (is_press && twice) message = WM_LBUTTONDBLCLK;
     }
     if (message == WM_SETFOCUS) {
         // The view runs the script of `getfocus`, so it is told when the focus comes back to the editor.

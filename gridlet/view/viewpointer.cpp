@@ -166,9 +166,10 @@ bool view_control::is_second_click(draw::point place) {
     const std::uint32_t now = gui::time_of_press();
     const bool is_soon = now - clicked_at_ <= GetDoubleClickTime();
     const bool is_near = std::abs(place.x - clicked_.x) <= 4 && std::abs(place.y - clicked_.y) <= 4;
-    clicked_at_ = now;
+    const bool is_second = editor_ && is_soon && is_near;
+    clicked_at_ = is_second ? 0 : now;
     clicked_ = place;
-    return editor_ && is_soon && is_near;
+    return is_second;
 }
 
 void view_control::note_click(const spot& where) {
@@ -185,7 +186,6 @@ bool view_control::choose(const spot& where) {
 }
 
 void view_control::press(draw::point place, bool twice) {
-    twice |= is_second_click(place);
     const spot seen = spot_pressed(place);
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
@@ -262,7 +262,11 @@ std::optional<std::intptr_t> view_control::answer_pointer(std::uint32_t number, 
     const draw::point place = is_button ? behind_editor(gui::place_in(second)) : gui::place_in(second);
     switch (number) {
         case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK: press(place, number == WM_LBUTTONDBLCLK); return 0;
+        case WM_LBUTTONDBLCLK: {
+            const bool twice = is_second_click(place) || number == WM_LBUTTONDBLCLK;
+            press(place, twice);
+            return twice;
+        }
         case WM_LBUTTONUP: release(place); return 0;
         case WM_MOUSEMOVE: move_pointer(place); return 0;
         case WM_MOUSELEAVE:

@@ -67,6 +67,10 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.type(u"O");
         EXPECT_EQ(tests::text_of(GetFocus()), u"OLea");
         user.press("Escape");
+        user.double_click({window, {120, row(2)}});
+        user.type(u"Mia");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"Mia") << "a double click marks the word";
+        user.press("Escape");
 
         // A refused text stays, and a message tells why, unless the script itself refuses it.
         user.click({window, {380, row(2)}});
