@@ -241,7 +241,10 @@ bool view_control::accept() {
 }
 
 void view_control::lead_to_refused() {
-    if (!of_->edited().refusal().empty()) told_.emplace(false);  // nobody has asked for this notice
+    if (!of_->edited().refusal().empty()) {
+        told_.emplace(false);  // nobody has asked for this notice
+        MessageBeep(0);        // for those who type from paper
+    }
     SetFocus(editor_ ? editor_.window() : window());
     if (editor_) SendMessageW(editor_.window(), EM_SETSEL, 0, -1);  // typing replaces the text
     if (!gone()) invalidate();
