@@ -101,12 +101,12 @@ std::size_t width_by(const text_format& format, std::u16string_view text) {
 std::optional<text_format> find_separator(const definition& of, std::u16string_view text,
                                           const shr::country& there) {
     if (!has_unquoted_semicolon(text)) return comma_separated;
-    if (there.point == u',') return semicolon_separated;
     const std::size_t columns = columns_of(of).size(), by_semicolon = width_by(semicolon_separated, text),
                       by_comma = width_by(comma_separated, text);
-    if (by_semicolon == columns || (by_semicolon > 1 && by_comma < 2)) return semicolon_separated;
-    return by_comma == columns || (by_comma > 1 && by_semicolon < 2) ? std::optional(comma_separated)
-                                                                     : std::nullopt;
+    if (by_semicolon < 2 && by_comma > 1) return comma_separated;
+    if (by_comma < 2 && by_semicolon > 1) return semicolon_separated;
+    if (there.point == u',' || by_semicolon == columns) return semicolon_separated;
+    return by_comma == columns ? std::optional(comma_separated) : std::nullopt;
 }
 
 std::vector<text_row> lines_of(std::u16string_view text, const text_format& format) {

@@ -22,9 +22,10 @@ struct text_format {
 inline const text_format comma_separated{u","}, semicolon_separated{u";"};
 inline constexpr char copied_rows[] = "application/x-orvant-copied-rows";  // the clipboard format
 
-// Finds the separator of a CSV file: a comma when there is no unquoted semicolon, otherwise a semicolon where
-// numbers have a decimal comma. Elsewhere it is the sign that gives all lines as many items as there are
-// columns, or at least the same number. Returns nullopt when that leaves both signs or none.
+// Finds the separator of a CSV file: a comma when there is no unquoted semicolon, otherwise the sign that
+// gives all lines the same number of items. When both do, or neither, it is the semicolon where numbers have
+// a decimal comma, and elsewhere the sign that gives as many items as there are columns; nullopt when neither
+// does.
 std::optional<text_format> find_separator(const definition& of, std::u16string_view text,
                                           const shr::country& there);
 

@@ -446,6 +446,7 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
         {"Thé;12,50\r\n", u"en-GB", "[]"},
         {"Thé;1,250.00\r\n", u"en-GB", R"([{"name":"Thé","price":1250.00}])"},
         {"Thé;vert,12.50\r\n", u"en-GB", "[]"},  // comma or semicolon?
+        {"name,price\r\nThé;vert,12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
         {"\"Thé;vert\",12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
         {"Thé \xC3,12.50\r\n", u"fr-FR", "[]"},     // damaged UTF-8
         {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"}};  // a byte without a letter in any code page
