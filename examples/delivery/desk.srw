@@ -6,7 +6,7 @@ end type
 
 event open
     list.SetTransObject(sqlca)
-    list.Retrieve()
+    if list.Retrieve() < 0 then MessageBox("Deliveries", list.DBErrorMessage())
 end event
 
 event close

@@ -9,7 +9,7 @@ event open
     customers = create datastore
     customers.gridletname = "owing"
     customers.SetTransObject(sqlca)
-    customers.Retrieve()
+    if customers.Retrieve() < 0 then MessageBox("Reminders", customers.DBErrorMessage())
     letter.PasteRTF(first_letter())
     letter.gtShareData(customers)
     tell_customer()

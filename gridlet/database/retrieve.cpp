@@ -116,6 +116,7 @@ std::int32_t database_access::fetch(const definition& of, rows& into, std::u16st
         if (is_cancelled_ || answer == 1) return keep();
     }
     if (done.code == outcome::not_found) return keep();
+    done.message.insert(0, u"Row " + shr::digits(into.count(buffer::main) - first + 1) + u": ");
     bring_back();
     return fail(done, sql);
 }

@@ -230,8 +230,9 @@ TEST_P(GridletDatabase, CutsNoAmounts) {
               u"long id\nlong amount\n");
     EXPECT_EQ(it.retrieve(), -1);
     EXPECT_EQ(it.given.rows.count(buffer::main), 0u);
-    EXPECT_EQ(win::to_utf8(it.access.error_message()),
-              "The value of column amount does not fit its variable");
+    EXPECT_EQ(win::to_utf8(it.access.error_message()), std::string("Row 2: The value ") +
+                                                           (GetParam() ? "12.50" : "12.5") +
+                                                           " of column amount does not fit its variable");
 }
 
 // A failed retrieval leaves the old rows: after a wrong statement, wrong columns, or a wrong value in the

@@ -115,4 +115,10 @@ outcome failure(const std::vector<diagnostic>& reasons) {
 
 outcome failure(std::u16string message) { return {outcome::failure, no_native_code, 0, std::move(message)}; }
 
+outcome misfit(const std::u16string& column, std::u16string_view stored) {
+    constexpr std::size_t most_told = 100;
+    return failure(u"The value " + std::u16string(stored.substr(0, most_told)) + u" of column " + column +
+                   u" does not fit its variable");
+}
+
 }  // namespace shr::db

@@ -45,6 +45,8 @@ std::vector<diagnostic> diagnostics(dialect spoken, SQLSMALLINT handle_type, SQL
 outcome failure(const std::vector<diagnostic>& reasons);
 // A failure that this layer finds itself.
 outcome failure(std::u16string message);
+// A stored value does not fit the type that the program wants.
+outcome misfit(const std::u16string& column, std::u16string_view stored);
 // Returns a failure that tells why there is no environment.
 outcome odbc_failure();
 inline outcome not_found() { return {outcome::not_found, outcome::not_found}; }

@@ -301,7 +301,7 @@ outcome result::read(std::size_t place, value& wanted, bool exactly) {
         wanted.text = {into.text.data(), units};
     } else if (into.places ? !read_plain_text(plain_amount(bytes, *into.places), wanted, exactly)
                            : !read_plain_text(bytes, wanted, exactly)) {
-        return failure(u"The value of column " + columns_[place].name + u" does not fit its variable");
+        return misfit(columns_[place].name, win::from_utf8(bytes));
     }
     return {};
 }

@@ -103,8 +103,11 @@ outcome sqlite_statement::fetch(std::span<value> row, bool exactly) {
     if (!failed_) return failed_;
     if (!has_row_) return not_found();
     for (std::size_t i = 0; i < row.size(); ++i)
-        if (!read(static_cast<int>(i), row[i], exactly))
-            return failure(u"The value of column " + columns_[i].name + u" does not fit its variable");
+        if (!read(static_cast<int>(i), row[i], exactly)) {
+            value stored;
+            (void)read(static_cast<int>(i), stored, exactly);
+            return misfit(columns_[i].name, stored.text);
+        }
     step();  // after the last row this ends the statement
     return {.rows = 1};
 }
