@@ -268,6 +268,10 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_PRIOR:
         case VK_NEXT:
             return go_to(next_row(of_->current_row(), rows_in_page() * (key == VK_NEXT ? 1 : -1)), 0), 1;
+        case VK_HOME:
+        case VK_END:
+            if (edits && (!control || shift || editor_.has_lines())) return 0;
+            return press_key_on_item(key, control);
         case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }
