@@ -1,6 +1,6 @@
 #include "updater.h"
 
-#include "gridlet/rows/itemtext.h"
+#include "gridlet/definition/shown.h"
 
 namespace gridlet {
 
@@ -96,7 +96,7 @@ bool updater::write_document(rows::row row, const element& column, const opened_
     std::string found;
     if (!is_new && !read_document(row, column, true, found)) return false;
     if (!is_new && found != written.stored)
-        return over_.fail(u"Somebody else has changed the document " + column.name,
+        return over_.fail(u"Somebody else has changed the document " + column.name + u" of " + name_of(row),
                           database_access::changed_by_others) > 0;
     sql made{u"update " + of_.table + u" set " + sql_name(column) + u" = ?"};
     made.parameters.push_back({type::blob});
@@ -120,7 +120,7 @@ bool updater::read_document(rows::row row, const element& column, bool locks, st
     if (of_.table.empty()) return fail(u"The Gridlet names no table");
     shr::db::statement query(*over_.in_use_);
     value item{type::blob};
-    if (!is_there(select_by_key(sql_name(column), row, locks, query, {&item, 1}))) return false;
+    if (!is_there(select_by_key(sql_name(column), row, locks, query, {&item, 1}), row)) return false;
     found.assign(reinterpret_cast<const char*>(item.blob.data()), item.blob.size());
     return true;
 }
@@ -416,7 +416,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
         // Another user has deleted the row, so there is nothing left to do.
         if (found == lookup::gone && kind == statement_kind::erase) return result::written;
         sql by_key = start;
-        if (!is_there(found) || !add_key(by_key, row) || !run(by_key, has_new_key, met))
+        if (!is_there(found, row) || !add_key(by_key, row) || !run(by_key, has_new_key, met))
             return result::failed;
     }
     return is_one(met) ? result::written : result::failed;
@@ -463,17 +463,29 @@ updater::lookup updater::compare_with_table(rows::row row, std::span<const std::
     if (const lookup done = select_row(row, true, query, found); done != lookup::found) return done;
     for (const std::size_t each : seen) {
         if (is_equal(found[each], in_table(row, each))) continue;
-        (void)over_.fail(u"Somebody else has changed the row: " + columns_[each].name + u" is " +
-                             (found[each].is_null ? u"null" : text_of(found[each])) + u" now",
+        (void)over_.fail(u"Somebody else has changed " + name_of(row) + u": " + columns_[each].name +
+                             u" is " + as_shown(each, found[each]) + u" now",
                          database_access::changed_by_others);
         return lookup::failed;
     }
     return lookup::found;
 }
 
-bool updater::is_there(lookup done) {
+bool updater::is_there(lookup done, rows::row row) {
     if (done != lookup::gone) return done == lookup::found;
-    return over_.fail(u"Somebody else has deleted the row", database_access::changed_by_others) > 0;
+    return over_.fail(u"Somebody else has deleted " + name_of(row), database_access::changed_by_others) > 0;
+}
+
+std::u16string updater::as_shown(std::size_t column, const value& item) const {
+    return item.is_null ? u"null" : shown_text(*columns_of(of_)[column], item, shr::user_country());
+}
+
+std::u16string updater::name_of(rows::row row) const {
+    std::u16string name = u"the row";
+    for (const std::size_t each : key_columns_)
+        name += (each == key_columns_.front() ? u" with " : u" and ") + columns_[each].name + u' ' +
+                as_shown(each, in_table(row, each));
+    return name;
 }
 
 updater::lookup updater::select_row(rows::row row, bool locks, shr::db::statement& query,
@@ -503,7 +515,7 @@ bool updater::read_again(rows::row row) {
     if (of_.table.empty()) return fail(u"The Gridlet names no table");
     shr::db::statement query(*over_.in_use_);
     std::vector<value> found;
-    if (!is_there(select_row(row, false, query, found))) return false;
+    if (!is_there(select_row(row, false, query, found), row)) return false;
     rows_.set_status(row, status::unchanged);
     for (std::size_t i = 0; i < found.size(); ++i)
         if (columns_[i].is_in_table && !rows_.fill(row, i, found[i]))

@@ -91,7 +91,10 @@ class updater {
     bool run(const sql& made, bool tells_keys, std::int64_t& met);
     lookup compare_with_table(rows::row row, std::span<const std::size_t> seen);
     // Reports an error when the row has gone.
-    bool is_there(lookup done);
+    bool is_there(lookup done, rows::row row);
+    // For messages to the user.
+    std::u16string as_shown(std::size_t column, const value& item) const;
+    std::u16string name_of(rows::row row) const;  // by its key
     lookup select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found);
     lookup select_by_key(std::u16string_view names, rows::row row, bool locks, shr::db::statement& query,
                          std::span<value> found);
