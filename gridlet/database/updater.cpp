@@ -411,7 +411,6 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     std::int64_t met = 0;
     if (!run(made, has_new_key && !made.is_of_script, met)) return result::failed;
     if (met == 0) {
-        if (kind == statement_kind::update && holds_written(row, seen)) return result::written;
         const lookup found = compare_with_table(row, seen);
         // Another user has deleted the row, so there is nothing left to do.
         if (found == lookup::gone && kind == statement_kind::erase) return result::written;
@@ -422,17 +421,15 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     return is_one(met) ? result::written : result::failed;
 }
 
-// Whether the table has the changed row. SQLite doesn't count rows that triggers write, as for views.
-bool updater::holds_written(rows::row row, std::span<const std::size_t> columns) {
-    if (over_.in_use_->counts_rows_of(of_.table)) return false;
-    sql made{u"select " + list_of(columns) + u" from " + of_.table};
-    add_keys(made, keys_of(row));
-    std::vector<value> items = items_for(columns);
-    const auto is_written = [&](const value& item, std::size_t column) {
-        return is_equal(item, rows_.get(row, column));
-    };
-    return reading_.execute(made.text, made.parameters) && reading_.fetch_exactly(items) &&
-           std::ranges::equal(items, columns, is_written);
+// Counts the rows that the triggers of an SQLite view have written so far, since the statement's own count
+// leaves them out. 0 for tables and other databases.
+std::int64_t updater::written_by_triggers() {
+    if (!is_view_)
+        is_view_ = over_.in_use_->product() == u"SQLite" && !over_.in_use_->counts_rows_of(of_.table);
+    value count{type::int64};
+    const bool is_told =
+        *is_view_ && reading_.execute(u"select total_changes()", {}) && reading_.fetch({&count, 1});
+    return is_told ? count.integer : 0;
 }
 
 // Fails unless the statement has changed exactly one row.
@@ -448,11 +445,12 @@ bool updater::run(const sql& made, bool tells_keys, std::int64_t& met) {
         names = names_of(key_columns_);
         keys = items_for(key_columns_);
     }
+    const std::int64_t by_triggers = written_by_triggers();
     const outcome done = tells_keys ? writing_.update(made.text, made.parameters, of_.table, names, keys)
                                     : writing_.execute(made.text, made.parameters);
     if (!done) return over_.fail(done, made.text) > 0;
     take_keys(keys);
-    met = done.rows;
+    met = done.rows ? done.rows : written_by_triggers() != by_triggers;
     return true;
 }
 

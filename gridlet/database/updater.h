@@ -86,7 +86,7 @@ class updater {
     result run_on_row(statement_kind kind, const sql& start, rows::row row, std::span<const std::size_t> seen,
                       bool has_new_key = false);
     result show(statement_kind kind, sql& given, rows::row row);
-    bool holds_written(rows::row row, std::span<const std::size_t> columns);
+    std::int64_t written_by_triggers();
     bool is_one(std::int64_t met);
     bool run(const sql& made, bool tells_keys, std::int64_t& met);
     lookup compare_with_table(rows::row row, std::span<const std::size_t> seen);
@@ -119,6 +119,7 @@ class updater {
     std::vector<std::size_t> inserted_columns_;   // of the last inserted row
     std::u16string insertion_;
     std::optional<bool> has_all_columns_;  // whether the table has all columns; empty until the first insert
+    std::optional<bool> is_view_;  // whether `table` is a view of SQLite; empty until the first change
     std::optional<shr::db::exact_rows> exact_;
     std::map<std::size_t, bool> take_empty_texts_;  // whether columns can hold an empty text
     shr::db::statement writing_, reading_;          // prepared, for many rows

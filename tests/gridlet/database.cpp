@@ -619,7 +619,7 @@ TEST_P(GridletDatabase, ChangesAndDeletesRowsOfViewsThatTriggersWrite) {
     run(u"create table kept (id integer primary key, name text)");
     run(u"insert into kept values (1, 'one'), (2, 'two'), (3, 'three')");
     run(u"create view shown as select id, name from kept");
-    const std::u16string change = u"update kept set id = new.id, name = new.name where id = old.id",
+    const std::u16string change = u"update kept set id = new.id, name = trim(new.name) where id = old.id",
                          erase = u"delete from kept where id = old.id";
     if (GetParam()) {
         run(u"create function change() returns trigger language plpgsql as 'begin " + change +
@@ -636,7 +636,7 @@ TEST_P(GridletDatabase, ChangesAndDeletesRowsOfViewsThatTriggersWrite) {
               u"update shown\nretrieve\nselect id, name from shown order by id\nend retrieve\n"
               u"long id key\nstring name\n");
     ASSERT_EQ(it.retrieve(), 3);
-    it.set(0, 1, text(u"typed"));
+    it.set(0, 1, text(u" typed"));
     it.set(1, 0, number(5));
     it.given.rows.erase(buffer::main, 2);
     EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
