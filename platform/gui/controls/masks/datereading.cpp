@@ -418,12 +418,12 @@ std::optional<date_mask::typed_row> date_mask::read_behind_day(const std::u16str
 date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
                                      std::u16string_view typed) const {
     if (const auto row = read_behind_day(before, from, typed)) return *row;
-    // Digits that have no place are no date, but the number of something. One behind a date is a slip.
-    constexpr std::ptrdiff_t with_slip = 9;
+    // Digits that have no place are the number of something. One behind a whole date or time is a slip.
+    const std::ptrdiff_t with_slip = has_day() ? 9 : 7;
     const auto places = std::ranges::count(places_, mask_place::digit, &mask_place::what);
     const bool are_more = std::ssize(typed) > std::max(places, with_slip) &&
                           std::ranges::all_of(typed, shr::is_digit<char16_t>);
-    if (!is_of_picker_ && has_day() && are_more) return {as_written(empty(), 0, typed), false};
+    if (!is_of_picker_ && are_more) return {as_written(empty(), 0, typed), false};
     // Digits alone may be a part that is typed into a later field.
     const bool may_be_all = from <= skip_fixed(0) || typed.find_first_not_of(u"0123456789") != typed.npos;
     if (const auto own = may_be_all ? moment_shown(typed, fields_, by_) : std::nullopt)
