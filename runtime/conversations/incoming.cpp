@@ -3,6 +3,7 @@
 
 #include "app/records/events.h"
 #include "conversations/conversations.h"
+#include "engine/pendingexception.h"
 #include "shr/text.h"
 #include "talk.h"
 
@@ -145,15 +146,19 @@ void serve(const kept_control& window, std::uint32_t message, HWND client, const
     if (message == WM_DDE_ADVISE && comes_too_late(said)) return;
     if (message != WM_DDE_EXECUTE && !accepts(*window, client, said.item))
         return answer_with(client, server, WM_DDE_ACK, said, false);
+    COB_THIS* const session = window->session;
+    const objmgr::nesting_scope nesting(session);  // an error is reported after the answer
+    const std::uint32_t errors_before = engine::errors_on_their_way(session);
     const told_event event(*window, client, message, said);
     const told_saying& told = event.run(event_of(message));
     if (message == WM_DDE_REQUEST) {
         if (!told.is_answered) answer_with(client, server, WM_DDE_ACK, said, false);
         return;
     }
-    if (window && told.agrees && (message == WM_DDE_ADVISE || message == WM_DDE_UNADVISE))
+    const bool agrees = told.agrees && engine::errors_on_their_way(session) == errors_before;
+    if (window && agrees && (message == WM_DDE_ADVISE || message == WM_DDE_UNADVISE))
         note_link(*window, client, said.item, message == WM_DDE_ADVISE);
-    answer_with(client, server, WM_DDE_ACK, said, told.agrees);
+    answer_with(client, server, WM_DDE_ACK, said, agrees);
 }
 
 }  // namespace

@@ -81,6 +81,7 @@ TEST_F(Talks, WithPartnersThatDoNotAnswer) {
     shop.end();
 
     const other_program next;
+    EXPECT_EQ(run.call("failure"), "long -2");
     EXPECT_EQ(run.call("loss"), "string ack left true");
 }
 

@@ -57,6 +57,7 @@ event given
     GetDataDDEOrigin(application, topic, item)
     if item = "apple" then apple = text
     if item = "length" then length = String(Len(text))
+    if item = "failure" then length = String(1 / Long(text))
     RespondRemote(item <> "refusal")
 end event
 

@@ -14,6 +14,9 @@ event open
     end if
 end event
 
+event systemerror
+end event
+
 public subroutine test_channels ()
     till it
     shop its_shop
@@ -166,6 +169,16 @@ end function
 
 public function string silence ()
     return ask_in_vain("forever", 1)
+end function
+
+// The script that gets the value fails.
+public function long failure ()
+    till it
+    long result
+    Open(it)
+    result = it.SetRemote("failure", "0", "shop", "prices")
+    Close(it)
+    return result
 end function
 
 public function string loss ()
