@@ -119,7 +119,9 @@ TEST(ListViews, ChoosesByPointerAndKeys) {
     user.click({view, {250, 130}});
     EXPECT_EQ(chosen(view), "");
 
+    user.press("Home Shift+Down");
     set_style(view, {style_of(view).style | LVS_SINGLESEL, 0});
+    EXPECT_EQ(chosen(view), "1 ");
     LVITEMW item{.mask = LVIF_STATE, .iItem = 0, .state = LVIS_SELECTED, .stateMask = LVIS_SELECTED};
     send(view, LVM_SETITEMW, 0, reinterpret_cast<std::intptr_t>(&item));
     item.iItem = 3;

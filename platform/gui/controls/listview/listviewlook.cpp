@@ -240,6 +240,11 @@ void list_view_control::show_edited_label() {
 
 void list_view_control::changed() {
     style_ = style();
+    if (is(LVS_SINGLESEL) && rows_.chosen() > 1) {
+        const int focused = next(none, LVIS_FOCUSED | LVIS_SELECTED);
+        const followed kept(followed_, focused == none ? static_cast<int>(rows_.next_chosen()) : focused);
+        if (!choose_no_other(kept)) return;
+    }
     rows_changed(0, true);
 }
 
