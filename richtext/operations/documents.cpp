@@ -63,19 +63,19 @@ std::int32_t RTC_InsertDocument(HWND window, const char16_t* file, std::int16_t 
                           replaces_all ? extent::document : extent::piece, files_beside(file)};
         auto found = read_as(*bytes, format, how);
         if (!found) return answer::failed;
+        const auto is_at_end = [&] {
+            return control.selected() == range{control.end_of_text(), control.end_of_text()};
+        };
+        // What a script puts behind the document begins a new paragraph, or uses the empty one at its end.
+        const bool needs_end = !is_empty({found->of(band::body).back()});
         if (replaces_all) {
             control.replace_all(std::move(*found));
         } else {
-            // When another document follows, it begins a new paragraph.
-            const auto is_at_end = [&] {
-                return control.selected() == range{control.end_of_text(), control.end_of_text()};
-            };
             if (control.has_ended_paragraph() && is_at_end()) control.put(u"\r\n");
-            const bool has_text = !is_empty(found->of(band::body));
             control.put(std::move(found->of(band::body)));
             control.edited().forget_steps();
-            if (has_text && is_at_end()) control.paragraph_has_ended();
         }
+        if (needs_end && (replaces_all || is_at_end())) control.paragraph_has_ended();
         return answer::done;
     });
 }

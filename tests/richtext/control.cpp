@@ -518,11 +518,16 @@ TEST(RichControl, RandomWorkCanBeTakenBack) {
 TEST(RichControl, DocumentsStandBehindEachOther) {
     const temporary_folder folder;
     const std::u16string name = (folder.path() / "terms.rtf").u16string();
-    std::ofstream(folder.path() / "terms.rtf") << "{\\rtf1 Terms}";
-    written_text text(u"");
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(RTC_InsertDocument(text.control, name.c_str(), 0, file_format::rtf), answer::done);
-    EXPECT_EQ(text_of(text.control), u"Terms\r\nTerms");
+    for (const auto& [rtf, shown] : {std::pair("{\\rtf1 Terms}", u"Terms\r\nTerms"),
+                                     std::pair("{\\rtf1 Terms\\par}", u"Terms\r\nTerms\r\n")})
+        for (const std::int16_t replaces_all : {0, 1}) {
+            std::ofstream(folder.path() / "terms.rtf") << rtf;
+            written_text text(u"");
+            RTC_InsertDocument(text.control, name.c_str(), replaces_all, file_format::rtf);
+            text.by.press("Ctrl+End");
+            RTC_InsertDocument(text.control, name.c_str(), 0, file_format::rtf);
+            EXPECT_EQ(text_of(text.control), shown) << rtf << replaces_all;
+        }
 }
 
 TEST(RichControl, APdfIsNoText) {
