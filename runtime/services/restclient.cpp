@@ -228,7 +228,8 @@ OV_EXPORT std::uint32_t fnRCGetOAuthToken(COB_THIS* session, std::uint32_t count
     if (!own) return give_null(session, type_int);
     const token_outcome asked = ask_for_token(session, own->http, request);
     if (asked == token_outcome::raised) return 0;
+    if (asked == token_outcome::not_asked) return give_int(session, 0);
     const std::u16string found = asked == token_outcome::answered ? answered_token(*own) : u"";
     token.set_text(found);
-    return give_int(session, asked == token_outcome::not_asked ? 0 : found.empty() ? -1 : 1);
+    return give_int(session, found.empty() ? -1 : 1);
 }
