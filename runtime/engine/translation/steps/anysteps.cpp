@@ -283,13 +283,13 @@ position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // A function of its own, since a step that gives away the address of a local can't jump to the next one.
 [[gnu::noinline]] static bool put_other_sum(COB_THIS* session, const rt_instruction* ip, frame* at,
                                             value_record& record) {
+    const value_record &a = slot(at, ip[1].a).value, &b = slot(at, ip[2].a).value;
     parts left, right;
     expr_stack_slot sum{};
-    if (take_decimals(ip, at, left, right) && on_digits<addition>(left, right) &&
-        put_together(decimal_in(sum), left))
+    if (!(is_whole_number(a) && is_whole_number(b)) && take_decimals(ip, at, left, right) &&
+        on_digits<addition>(left, right) && put_together(decimal_in(sum), left))
         mark_decimal(sum);
-    else if (!values::compute_quietly<addition>(session, &sum, slot(at, ip[1].a).value,
-                                                slot(at, ip[2].a).value))
+    else if (!values::compute_quietly<addition>(session, &sum, a, b))
         return false;
     return put_number(session, ip, at, record, sum.value);
 }

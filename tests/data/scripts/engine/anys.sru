@@ -46,6 +46,17 @@ public subroutine test_types_that_change ()
     kinds                               // => "simple i simple s decimal boolean double object "
 end subroutine
 
+public subroutine test_sums_that_change ()
+    any values[] = {1e3, 7}, sum
+    string kinds
+    long i
+    for i = 1 to 2
+        sum = values[i] + values[i]
+        kinds += ClassName(sum) + " "
+    end for
+    Trim(kinds)                         // => double long
+end subroutine
+
 public subroutine test_texts ()
     any letters = "abc", many = ""
     string text
