@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "draw/draw.h"
 #include "form.h"
 #include "gui/controls/common.h"
@@ -47,6 +49,27 @@ TEST(Buttons, CountNothingThatIsPressedWhileTheyCannotBeUsed) {
     user.click(form.add(u"edit", 0, u"", {10, 50, 90, 74}));
     user.let_go_key("Space");
     EXPECT_EQ(checked(choice), 1) << "a click elsewhere ends the press before the key is let go";
+}
+
+TEST(Buttons, CountWhatIsPressedWhileTheirScriptDisablesThemOnlyAfterTyping) {
+    for (const bool types : {false, true}) {
+        form form;
+        user user;
+        const HWND book = form.add(u"button", 0, u"Book", {10, 10, 90, 34});
+        const auto work = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
+        form.also = [&, calls = 0](HWND, int) mutable {
+            if (calls++) return;
+            EnableWindow(book, false);
+            work();
+            if (types) memory_screen::get()->type_letter(u'7');
+            memory_screen::get()->press(1);
+            memory_screen::get()->release(1);
+            work();
+            EnableWindow(book, true);
+        };
+        user.click(book);
+        EXPECT_EQ(form.told, types ? "1:0 1:0 " : "1:0 ");
+    }
 }
 
 // Programs press a default button by sending it keys, although it doesn't have the focus.

@@ -87,6 +87,7 @@ void take_key(const input& what) {
     if (!down || is_modifier(what.key)) return;
     typed_at = is_command ? 0 : what.time;
     acted_at = what.time;
+    ++acts;
 }
 
 bool is_for_writing(const MSG& pressed) {

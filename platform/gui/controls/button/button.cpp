@@ -7,6 +7,7 @@
 #include "gui/keys.h"
 #include "gui/pointers.h"
 #include "gui/theme/theme.h"
+#include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
 
@@ -56,6 +57,7 @@ class button_control final : public control {
     bool fills_its_area() const;
     bool take_pointer(std::uint32_t number, std::intptr_t second);
     std::optional<std::intptr_t> answer(std::uint32_t number, std::uintptr_t first);
+    bool is_late() const;
     void press(bool by_key);
     void follow(bool inside) { SendMessageW(window(), BM_SETSTATE, inside, 0); }
     void release(bool inside);
@@ -69,7 +71,8 @@ class button_control final : public control {
     face face_;
     edge edge_ = edge::none;
     std::uint32_t check_ = 0;
-    bool hot_ = false, pushed_ = false;
+    bool hot_ = false, pushed_ = false, was_disabled_ = false;
+    std::uint32_t pressed_by_ = 0, worked_until_ = 0;  // see `is_late`
     enum class held : unsigned char { no, by_pointer, by_key } held_ = held::no;
     int frame_ = 0;
 };
@@ -157,8 +160,19 @@ void button_control::set_check(std::uint32_t value) {
     if (std::exchange(check_, value) != value) invalidate();
 }
 
+// A script that disables its button while it works is not started again when the user has pressed the button
+// twice, with nothing in between.
+bool button_control::is_late() const {
+    return worked_until_ && win::is_by_user() && is_before(acted_at, worked_until_) &&
+           acts == pressed_by_ + 1;
+}
+
 void button_control::press(bool by_key) {
     if (is_group_box()) return;
+    if (is_late()) {
+        pressed_by_ = acts;
+        return;
+    }
     held_ = by_key ? held::by_key : held::by_pointer;
     if (!by_key) {
         SetFocus(window());
@@ -185,7 +199,10 @@ void button_control::click() {
         case BS_AUTORADIOBUTTON: check_in_group(); break;
         default: break;
     }
+    was_disabled_ = false;
+    pressed_by_ = acts;
     if (!gone()) tell_parent(BN_CLICKED);
+    if (!gone() && was_disabled_) worked_until_ = GetTickCount();
 }
 
 // Checks this radio button and clears the others of its group, from a window with WS_GROUP to the next.
@@ -281,6 +298,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             if (first != frame_timer) break;
             next_frame();
             return 0;
+        case WM_ENABLE: was_disabled_ |= !first; break;
         case WM_KEYDOWN:
             if (first != VK_SPACE) break;
             if (held_ == held::no) press(true);
