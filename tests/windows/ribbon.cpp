@@ -75,6 +75,15 @@ TEST(RibbonBars, TakeWhatIsTypedBeforeAnythingActs) {
         SetWindowTextW(GetDlgItem(window, 1001), u"Ulm");
         user.press("Enter");
         EXPECT_EQ(told(), u"chosen2=Rome town=Rome ");
+
+        // A click on a button ends the typing, though no control outside of the bar can have the focus.
+        EnableWindow(GetDlgItem(window, 1001), false);
+        user.click(field);
+        user.press("Ctrl+A");
+        user.type(u"Ulm");
+        const draw::rectangle save = gui::ask_window(page, 1).place;
+        user.click(draw::point{(save.left + save.right) / 2, (save.top + save.bottom) / 2});
+        EXPECT_EQ(told(), u"town=Ulm save:Ulm ");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/towns"), 0);

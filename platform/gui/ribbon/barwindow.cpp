@@ -186,8 +186,10 @@ void bar_window::note_focus() {
 }
 
 void bar_window::give_back_focus() {
-    const HWND before = IsWindow(before_field_) ? before_field_ : top_of(window());
-    SetFocus(before);
+    const bool can_go_back = IsWindow(before_field_) && can_have_focus(before_field_);
+    const HWND next = can_go_back ? before_field_ : top_of(window());
+    // A window gives the focus back to the control that has it, so the field must lose it first.
+    if (leave_focus_for(next)) SetFocus(next);
 }
 
 bool bar_window::knows_double_clicks() const { return !theme::current(); }
