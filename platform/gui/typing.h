@@ -49,7 +49,8 @@ void wait_for_pause();
 class notice {
   public:
     explicit notice(bool is_asked_for);
-    bool takes_key();  // whether the notice takes the key that is pressed now
+    // Whether the notice takes the key that is pressed now. Only one that it can use shows that it was seen.
+    bool takes_key(bool can_use = true);
 
   private:
     std::uint32_t latest_;  // when the notice was shown, or the latest key was pressed

@@ -129,16 +129,17 @@ class message_box final : public dialog {
     bool needs_alt() const override { return false; }
     // Arrows lead from button to button.
     bool press_key(HWND from, std::uintptr_t key) override {
-        if (!notice_.takes_key()) {
+        if (key == VK_SHIFT || key == VK_CONTROL) return false;
+        const bool copies = key == u'C' && GetKeyState(VK_CONTROL) < 0,
+                   moves = key == VK_TAB || (key >= VK_PRIOR && key <= VK_DOWN);
+        if (!notice_.takes_key(copies || moves)) {
             lead_letter(from, nullptr);
             return true;
         }
         const auto at = std::ranges::find(buttons_, from);
         if (at == buttons_.end()) return false;
-        if (GetKeyState(VK_CONTROL) < 0) {
-            if (key == u'C') put_text_on_clipboard(copied_);
-            return key == u'C';
-        }
+        if (copies) put_text_on_clipboard(copied_);
+        if (GetKeyState(VK_CONTROL) < 0) return copies;
         const bool back = key == VK_LEFT || key == VK_UP;
         if (!back && key != VK_RIGHT && key != VK_DOWN) return false;
         const auto place = at - buttons_.begin(), count = static_cast<std::ptrdiff_t>(choices_.size());

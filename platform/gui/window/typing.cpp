@@ -113,9 +113,11 @@ void wait_for_pause() {
 notice::notice(bool is_asked_for)
     : latest_(GetTickCount()), is_seen_(is_asked_for && has_paused_since(typed_at)) {}
 
-bool notice::takes_key() {
+bool notice::takes_key(bool can_use) {
     const std::uint32_t before = std::exchange(latest_, GetTickCount());
-    return is_seen_ |= !is_before(latest_, before + pause());
+    const bool takes = is_seen_ || !is_before(latest_, before + pause());
+    is_seen_ |= takes && can_use;
+    return takes;
 }
 
 }  // namespace gui
