@@ -5,6 +5,7 @@
 #include "gui/controls/writtentext.h"
 #include "gui/docking.h"
 #include "gui/keys.h"
+#include "gui/loops.h"
 #include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
 #include "win/cause.h"
@@ -57,6 +58,8 @@ void handle_message(const MSG& message) {
     TranslateMessage(&message);
     DispatchMessageW(&message);
 }
+
+const bool is_known = (gui::handle_message = handle_message) != nullptr;
 
 }  // namespace
 

@@ -157,7 +157,8 @@ struct {
     {"Ann[scan]{place}Lee{2000}secret{Enter}", "Ann|Lee||scan secret "},
     {"Ann[ask]Lee{2000}n{2000}{Enter}", "AnnLee|||answer 1 "},
     {"{2000}[ask]{2000} {100}", "|||answer 1 "},
-    {"{2000}[ask]{2000}12{Enter}Lee{2000}{Enter}", "|||answer 1 "},  // digits don't show that it was seen
+    {"{2000}[ask]{2000}12{Enter}Lee{2000}{Enter}", "|||answer 1 "},      // digits don't show that it was seen
+    {"Ann[ask]Lee{F6}{2000}n{2000}{Enter}", "AnnLee|||menu answer 1 "},  // F6 is a menu's shortcut
     {"{2000}[bare]{2000}x", "|||x "},
     {"Ann{2000}{elsewhere}[open]{2000}", "Ann||| in another program"},
     {"[edit]Ber[save]gen[sort] by[retrieve] sea\t[list]", "|||Rome Lyon Bergen by sea "},

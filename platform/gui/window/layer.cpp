@@ -174,14 +174,17 @@ void run_loop(waiting_loop& loop) {
             loop.goes_on = false;
             return;
         }
-        TranslateMessage(&message);
-        DispatchMessageW(&message);
+        handle_message.load()(message);
     }
 }
 
 }  // namespace
 
 constinit std::atomic<loop_runner> around_loops{nullptr};
+constinit std::atomic<void (*)(const MSG&)> handle_message{[](const MSG& message) {
+    TranslateMessage(&message);
+    DispatchMessageW(&message);
+}};
 
 bool run_messages_until(bool (*done)(void*), void* argument) {
     waiting_loop loop{done, argument};

@@ -1,6 +1,7 @@
 global type desk from window
     title = "Desk"
     x = 20, y = 20, width = 2000, height = 2000
+    menuname = "m_desk"
     aside beside
     boolean is_cancelled
     long steps
