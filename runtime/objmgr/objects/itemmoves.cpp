@@ -3,6 +3,7 @@
 #include "objmgr/itemmoves.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "objectparts.h"
 #include "objmgr/plainvalues.h"
@@ -69,12 +70,21 @@ bool values::shift_items(COB_THIS* session, ob_array& array, std::uint32_t first
         !can_move(array, std::min(first, last), count + 1) || !copy_for(session, kept, copy))
         return false;
     (void)objmgr::end_plain_item(session, former);  // possible, as can_end() has found
-    for (std::uint32_t i = first; i != last; i += step) {
-        value_record &to = item_at(i), &from = item_at(i + step);
-        to = from;
-        tell_object(to, &from);
+    value_record carried = copy;
+    for (std::uint32_t i = std::min(first, last), end = i + count + 1; i < end;) {
+        const auto run = array.run(i).first(std::min<std::size_t>(array.run(i).size(), end - i));
+        i += static_cast<std::uint32_t>(run.size());
+        if (go_down) {
+            const value_record next = run.back();
+            std::copy_backward(run.begin(), run.end() - 1, run.end());
+            run.front() = std::exchange(carried, next);
+        } else {
+            std::copy(run.begin() + 1, run.end(), run.begin());
+            run.back() = i < end ? item_at(i) : copy;
+        }
     }
-    kept = copy;
+    if (is_class_type(array.item_type) || array.item_type == type_any)
+        for (std::uint32_t i = first; i != last; i += step) tell_object(item_at(i), &item_at(i + step));
     if (!refers_to_object(kept)) tell_object(kept, &copy);
     return true;
 }

@@ -141,6 +141,26 @@ public subroutine test_move_any_and_dates ()
     String(Day(days[1])) + String(Day(days[4])) + String(Day(days[6]))       // => 366
 end subroutine
 
+// Long arrays lie in several pieces of memory.
+public subroutine test_move_many_items ()
+    long i, at_place
+    fill(30)
+    for i = 30 to 3 step -1
+        texts[i + 1] = texts[i]
+    end for
+    for i = 4 to 31
+        if texts[i] = "t" + String(i - 1) then at_place++
+    end for
+    texts[2] + texts[3] + String(at_place)  // => t2t328
+    for i = 3 to 30
+        texts[i] = texts[i + 1]
+    end for
+    for i = 1 to 30
+        if texts[i] = "t" + String(i) then at_place++
+    end for
+    texts[31] + String(at_place)            // => t3058
+end subroutine
+
 // Several arrays with the same subscripts, of which one is too short.
 public subroutine test_move_items_side_by_side ()
     long i, counts[] = {1, 2, 3, 4, 5, 6}, half = 2
