@@ -1,5 +1,6 @@
 // Data of a window: its fields, extra bytes, properties and text.
 #include <algorithm>
+#include <climits>
 #include <cstring>
 
 #include "win/desk.h"
@@ -121,8 +122,11 @@ int GetWindowTextLengthW(HWND window) {
     return static_cast<int>(SendMessageW(window, WM_GETTEXTLENGTH, 0, 0));
 }
 
+// A script may answer both messages, with any number.
 std::u16string win::text_of(HWND window) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
-    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
+    const int length = std::clamp(GetWindowTextLengthW(window), 0, INT_MAX - 1);
+    std::u16string text(static_cast<std::size_t>(length) + 1, 0);
+    text.resize(
+        static_cast<std::size_t>(std::clamp(GetWindowTextW(window, text.data(), length + 1), 0, length)));
     return text;
 }

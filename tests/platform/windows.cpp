@@ -108,6 +108,14 @@ TEST_F(Windows, KeepWhatIsHungOnThem) {
     DestroyWindow(window);
 }
 
+TEST_F(Windows, MayAnswerAnyLengthOfTheirText) {
+    const HWND window = make("a", HWND_MESSAGE);
+    const WNDPROC answer = [](HWND, std::uint32_t, WPARAM, LPARAM) -> LRESULT { return -5; };
+    SetWindowLongPtrW(window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(answer));
+    EXPECT_EQ(win::text_of(window), u"");
+    DestroyWindow(window);
+}
+
 TEST_F(Windows, DoNotGetTheNumberOfAnother) {
     std::vector<HWND> seen;
     for (int count = 0; count < 5000; ++count) {

@@ -17,7 +17,7 @@ namespace gui {
 namespace {
 
 constexpr std::chrono::seconds patience(1);
-constexpr std::size_t longest_text = 1'000'000;
+constexpr int longest_text = 1'000'000;
 
 std::atomic<reader*> listening{nullptr};
 
@@ -97,7 +97,10 @@ void describe_edit(const facts& window, accessible& what) {
     what.password = window.has(ES_PASSWORD);
     what.several_lines = window.has(ES_MULTILINE);
     what.read_only = window.has(ES_READONLY);
-    what.text = win::text_of(window.window).substr(0, longest_text);
+    const int length = std::clamp(GetWindowTextLengthW(window.window), 0, longest_text);
+    std::u16string& text = what.text.emplace(static_cast<std::size_t>(length) + 1, u'\0');
+    text.resize(static_cast<std::size_t>(
+        std::clamp(GetWindowTextW(window.window, text.data(), length + 1), 0, length)));
     if (what.password) what.text->assign(what.text->size(), u'\u2022');
     std::uint32_t begin = 0, end = 0;
     SendMessageW(window.window, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
