@@ -259,10 +259,13 @@ std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size si
 }
 
 std::shared_ptr<const strike> typeface::at_size(glyph_size size) const {
-    constexpr std::size_t most = 48;  // zooming a view needs many sizes for a short time
-    const std::lock_guard hold(lock_);
-    if (strikes_.size() == most && !strikes_.contains(size)) strikes_.clear();
-    std::shared_ptr<const strike>& found = strikes_[size];
+    constexpr std::size_t most = 48;  // of all typefaces; zooming a view needs many for a short time
+    static std::mutex lock;
+    static auto& strikes =
+        *new std::map<std::pair<const typeface*, glyph_size>, std::shared_ptr<const strike>>;
+    const std::lock_guard hold(lock);
+    if (strikes.size() == most && !strikes.contains({this, size})) strikes.clear();
+    std::shared_ptr<const strike>& found = strikes[{this, size}];
     if (!found) found = std::make_shared<strike>(*this, size);
     return found;
 }

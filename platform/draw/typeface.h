@@ -6,7 +6,6 @@
 
 #include <compare>
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -83,8 +82,7 @@ class typeface {
     std::unique_ptr<glyph_picture> draw(std::uint32_t glyph, glyph_size, unsigned phase) const;
     void read_measures();
 
-    mutable std::mutex lock_;  // for face_, which only one thread at a time may use, and for strikes_
-    mutable std::map<glyph_size, std::shared_ptr<const strike>> strikes_;
+    mutable std::mutex lock_;  // for face_, which only one thread at a time may use
     FT_FaceRec_* face_ = nullptr;
     mutable glyph_size prepared_{};  // the size that face_ is set to
     _FcPattern* pattern_ = nullptr;
