@@ -1,4 +1,4 @@
-// Lists with a cursor. A removed node stays in its ring, skipped by every walk, until no cursor can stand on
+// Lists with a cursor. A removed node is kept until no cursor can stand on it, and leads to the one before
 // it.
 #include <algorithm>
 #include <new>
@@ -29,24 +29,19 @@ struct shr_list {
     list_node* cursor = nullptr;  // null once a walk has passed an end
     list_node* removed = nullptr;
 
-    // The nearest node that isn't removed; the ends if there is none.
-    static list_node* near(const list_node* node, list_node* list_node::*way) {
-        do node = node->*way;
-        while (node->is_removed);
-        return const_cast<list_node*>(node);
+    // The node, or the nearest one before it that isn't removed; the ends if there is none.
+    static list_node* kept(list_node* node) {
+        while (node->is_removed) node = node->previous;
+        return node;
     }
     // To be called when the cursor stands on no removed node.
     void free_removed() {
         while (list_node* node = saved_cursors ? nullptr : removed) {
             removed = node->next_removed;
-            node->previous->next = node->next;
-            node->next->previous = node->previous;
             shr::give_memory(heap, node);
         }
     }
-    void* move(list_node* from, list_node* list_node::*way) {
-        if (!from) return nullptr;
-        list_node* to = near(from, way);
+    void* move(list_node* to) {
         cursor = to == &ends ? nullptr : to;
         free_removed();
         return to->element;
@@ -60,6 +55,8 @@ shr_list* shr_list_create(shr_heap* heap, shr_subpool subpool) {
 
 void shr_list_destroy(shr_list* list) {
     if (!list) return;
+    list->saved_cursors = 0;
+    list->free_removed();
     for (list_node* node = list->ends.next; node != &list->ends;) {
         list_node* next = node->next;
         shr::give_memory(list->heap, node);
@@ -77,9 +74,13 @@ bool shr_list_append(shr_list* list, void* element) {
     return true;
 }
 
-void* shr_list_first(shr_list* list) { return list->move(&list->ends, &list_node::next); }
-void* shr_list_next(shr_list* list) { return list->move(list->cursor, &list_node::next); }
-void* shr_list_prev(shr_list* list) { return list->move(list->cursor, &list_node::previous); }
+void* shr_list_first(shr_list* list) { return list->move(list->ends.next); }
+void* shr_list_next(shr_list* list) {
+    return list->cursor ? list->move(list->kept(list->cursor)->next) : nullptr;
+}
+void* shr_list_prev(shr_list* list) {
+    return list->cursor ? list->move(list->kept(list->cursor->previous)) : nullptr;
+}
 void* shr_list_current(const shr_list* list) { return list->cursor ? list->cursor->element : nullptr; }
 std::uint32_t shr_list_count(const shr_list* list) { return list->count; }
 
@@ -87,6 +88,8 @@ void* shr_list_remove_current(shr_list* list) {
     list_node* node = list->cursor;
     if (!node || node->is_removed) return nullptr;
     list->free_removed();
+    node->previous->next = node->next;
+    node->next->previous = node->previous;
     node->is_removed = true;
     node->next_removed = std::exchange(list->removed, node);
     --list->count;
@@ -111,8 +114,7 @@ void shr_list_restore_cursor(shr_list* list, shr_list_cursor cursor) {
 void shr_list_sort(shr_list* list, int (*compare)(const void* a, const void* b)) {
     std::vector<void*> elements;
     const auto go = [&](auto call) {
-        for (list_node* node = &list->ends; (node = list->near(node, &list_node::next)) != &list->ends;)
-            call(node->element);
+        for (list_node* node = list->ends.next; node != &list->ends; node = node->next) call(node->element);
     };
     go([&](void* element) { elements.push_back(element); });
     std::stable_sort(elements.begin(), elements.end(),
@@ -121,9 +123,8 @@ void shr_list_sort(shr_list* list, int (*compare)(const void* a, const void* b))
 }
 
 void shr_list_for_each(const shr_list* list, bool (*call)(void* element, void* context), void* context) {
-    const list_node* node = list->near(&list->ends, &list_node::next);
-    while (node != &list->ends) {
-        const list_node* next = list->near(node, &list_node::next);
+    for (const list_node* node = list->ends.next; node != &list->ends;) {
+        const list_node* next = node->next;
         if (!call(node->element, context)) return;
         node = next;
     }
