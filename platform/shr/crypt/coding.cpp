@@ -40,8 +40,9 @@ constexpr alphabet alphabets[] = {
 const alphabet& alphabet_of(coding which) { return alphabets[static_cast<std::size_t>(which)]; }
 
 std::string encode_bits(const alphabet& with, input data) {
-    std::string text;
-    text.reserve((data.size() * 8 / with.bits / with.step + 1) * with.step);
+    const std::size_t whole = with.bits * with.step;
+    std::string text((data.size() * 8 + whole - 1) / whole * with.step, '=');
+    char* to = text.data();
     const std::uint32_t mask = (1u << with.bits) - 1;
     std::uint32_t held = 0;
     unsigned count = 0;  // number of bits in `held` that are not written yet
@@ -50,11 +51,11 @@ std::string encode_bits(const alphabet& with, input data) {
         count += 8;
         while (count >= with.bits) {
             count -= with.bits;
-            text += with.letters[held >> count & mask];
+            *to++ = with.letters[held >> count & mask];
         }
     }
-    if (count) text += with.letters[held << (with.bits - count) & mask];
-    if (with.is_padded) text.resize((text.size() + with.step - 1) / with.step * with.step, '=');
+    if (count) *to++ = with.letters[held << (with.bits - count) & mask];
+    if (!with.is_padded) text.resize(static_cast<std::size_t>(to - text.data()));
     return text;
 }
 

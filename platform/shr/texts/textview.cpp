@@ -47,11 +47,16 @@ void change_case(std::span<char16_t> text, char16_t first, char16_t last, case_m
 
 }  // namespace
 
+// std::search takes half the time of u16string_view::find(), and a quarter of that of rfind().
 std::size_t find(std::u16string_view text, std::u16string_view sought, std::size_t from) {
-    return sought.empty() ? text.npos : text.find(sought, from);
+    if (sought.empty() || from > text.size()) return text.npos;
+    const auto found = std::search(text.begin() + from, text.end(), sought.begin(), sought.end());
+    return found == text.end() ? text.npos : static_cast<std::size_t>(found - text.begin());
 }
 std::size_t find_last(std::u16string_view text, std::u16string_view sought) {
-    return sought.empty() ? text.npos : text.rfind(sought);
+    if (sought.empty()) return text.npos;
+    const auto found = std::search(text.rbegin(), text.rend(), sought.rbegin(), sought.rend());
+    return found == text.rend() ? text.npos : static_cast<std::size_t>(text.rend() - found) - sought.size();
 }
 bool is_ascii(std::u16string_view text) {
     return std::ranges::all_of(text, [](char16_t unit) { return unit < 0x80; });
