@@ -19,18 +19,11 @@ class sink {
   public:
     sink(Unit* result, std::size_t room) : result_(result), room_(result ? room : 0) {}
 
-    // Copies the ASCII characters at the beginning of a text, in whole blocks, and returns their number. Most
-    // texts have no others, and lines of files are converted in little more than half the time this way.
+    // Copies the ASCII characters at the beginning of a text, which most texts have alone, and counts them.
     template <typename Given>
     std::size_t put_ascii(std::basic_string_view<Given> text) {
-        constexpr std::size_t block = 16;
-        for (; length_ + block <= std::min(text.size(), room_); length_ += block) {
-            const Given* const given = text.data() + length_;
-            Given all = 0;
-            for (std::size_t i = 0; i < block; ++i) all |= given[i];
-            if (all & ~0x7F) break;
-            std::copy_n(given, block, result_ + length_);
-        }
+        for (; length_ < text.size() && !(text[length_] & ~0x7F); ++length_)
+            if (length_ < room_) result_[length_] = static_cast<Unit>(text[length_]);
         return length_;
     }
     void put(const Unit* units, std::size_t count) {

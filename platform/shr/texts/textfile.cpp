@@ -97,8 +97,9 @@ decoded decode(encoding which, std::string_view bytes, char16_t* text) {
     if (unit_size(which) == 2) return {decode_utf16(which, bytes, text), false};
     if (!is_utf8(which)) return {decode_code_page(bytes, text), false};
     const std::u16string_view read(text, win::from_utf8(bytes, text, bytes.size()));
-    const bool is_bad =
-        which == encoding::utf8 && read.find(replacement) != read.npos && win::to_utf8(read) != bytes;
+    const bool is_bad = which == encoding::utf8 &&
+                        std::find(read.begin(), read.end(), replacement) != read.end() &&
+                        win::to_utf8(read) != bytes;
     return {read.size(), is_bad};
 }
 
@@ -140,11 +141,13 @@ text_extent whole_characters(encoding which, std::string_view bytes, text_extent
 }
 
 std::size_t line_length(encoding which, std::string_view bytes, bool zero_ends_it) {
-    const std::size_t unit = unit_size(which);
-    for (std::size_t at = 0; at + unit <= bytes.size(); at += unit) {
-        const char16_t each = unit_at(which, bytes, at);
-        if (each == u'\r' || each == u'\n' || (zero_ends_it && !each)) return at;
-    }
+    const auto ends_it = [=](char16_t each) {
+        return each == u'\r' || each == u'\n' || (zero_ends_it && !each);
+    };
+    if (unit_size(which) == 1)
+        return static_cast<std::size_t>(std::find_if(bytes.begin(), bytes.end(), ends_it) - bytes.begin());
+    for (std::size_t at = 0; at + 2 <= bytes.size(); at += 2)
+        if (ends_it(unit_at(which, bytes, at))) return at;
     return bytes.size();
 }
 
