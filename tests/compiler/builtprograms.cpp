@@ -28,12 +28,17 @@ class BuiltPrograms : public testing::Test {
     // Runs the program in an otherwise empty folder, as a user who can't read the sources. Leaks are not
     // reported, since the libraries for fonts keep memory.
     std::string run(const std::string& file) {
+        // Newer libraries for fonts complain where they can't store anything.
+        const fs::path cache = folder / "cache";
+        fs::create_directories(cache);
+        fs::permissions(cache, fs::perms::all);
         const std::string stranger =
             geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : std::string();
         return output_of(
             "cd " + alone.string() + " && " + stranger +
-            "env -i PATH=/usr/bin:/bin LC_ALL=C.UTF-8 OV_SCREEN=memory ASAN_OPTIONS=detect_leaks=0 ./" +
-            file);
+            "env -i PATH=/usr/bin:/bin LC_ALL=C.UTF-8 OV_SCREEN=memory ASAN_OPTIONS=detect_leaks=0 "
+            "XDG_CACHE_HOME=" +
+            cache.string() + " ./" + file);
     }
 
     temporary_folder holder;

@@ -8,6 +8,7 @@
 
 #include "app/app.h"
 #include "entryprogram.h"
+#include "folders.h"
 #include "objmgr/libraryfiles.h"
 #include "shr/library.h"
 
@@ -123,6 +124,10 @@ TEST_F(Folders, SayThatTheirChangesCantBeStored) {
         setfsuid(0);
         return told;
     };
+    setfsuid(65534);
+    const bool can_read = std::ifstream(source_folder("/README.md")).good();
+    setfsuid(0);
+    if (!can_read) GTEST_SKIP() << "another user can't read this work tree";
     const std::string refused = "failed :0 Can't write " + library.string() + ": Access is denied.\n";
     EXPECT_EQ(put_by_other("form.srw", form), "");
     EXPECT_EQ(put_by_other("form.bin", "two"), refused);

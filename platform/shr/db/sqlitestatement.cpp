@@ -105,7 +105,7 @@ outcome sqlite_statement::fetch(std::span<value> row, bool exactly) {
     for (std::size_t i = 0; i < row.size(); ++i)
         if (!read(static_cast<int>(i), row[i], exactly)) {
             value stored;
-            (void)read(static_cast<int>(i), stored, exactly);
+            (void)read(static_cast<int>(i), stored, exactly);  // a text takes every value
             return misfit(columns_[i].name, stored.text);
         }
     step();  // after the last row this ends the statement
