@@ -29,7 +29,10 @@ const win::late_library& freetype_library() {
     return library;
 }
 
-bool can_draw() { return static_cast<bool>(win::late_library(cairo_file)); }
+bool can_draw() {
+    static const win::late_library library(cairo_file);
+    return static_cast<bool>(library);
+}
 
 const win::late_library& cups_library() {
     static const win::late_library library("libcups.so.2");

@@ -13,7 +13,7 @@ constexpr std::uint32_t of_pens = XCB_INPUT_XI_EVENT_MASK_MOTION | XCB_INPUT_XI_
                                   XCB_INPUT_XI_EVENT_MASK_BUTTON_RELEASE;
 
 const win::late_library& library() {
-    static const win::late_library found("libxcb-xinput.so.0");
+    static const auto found = win::late_library::if_there("libxcb-xinput.so.0");
     return found;
 }
 

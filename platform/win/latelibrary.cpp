@@ -4,10 +4,12 @@
 
 namespace win {
 
-// If the library can be loaded now, memory was short before, and the message has only its name.
+late_library::late_library(const char* file) : late_library(if_there(file)) {
+    if (!handle_) std::fprintf(stderr, "A library can't be loaded: %s\n", dlerror());
+}
+
 void end_without(const char* file) {
-    const char* const reason = dlopen(file, RTLD_NOW | RTLD_LOCAL) ? nullptr : dlerror();
-    std::fprintf(stderr, "The program can't go on without %s\n", reason ? reason : file);
+    std::fprintf(stderr, "The program can't go on without %s\n", file);
     std::_Exit(1);
 }
 

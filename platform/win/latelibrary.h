@@ -14,17 +14,22 @@ namespace win {
 
 class late_library {
   public:
-    explicit late_library(const char* file) : handle_(dlopen(file, RTLD_NOW | RTLD_LOCAL)) {}
+    // Says on stderr why the library can't be loaded: what its callers return rarely tells that.
+    explicit late_library(const char* file);
+    // For callers that tell it themselves, or do as well without the library.
+    static late_library if_there(const char* file) { return late_library(dlopen(file, RTLD_NOW | RTLD_LOCAL)); }
 
     explicit operator bool() const { return handle_ != nullptr; }
     // Returns null when the library or the name is missing.
     void* find(const char* name) const { return handle_ ? dlsym(handle_, name) : nullptr; }
 
   private:
+    explicit late_library(void* handle) : handle_(handle) {}
+
     void* handle_;
 };
 
-// Ends the program with a message on stderr that says why this library, which it needs, can't be loaded.
+// Ends the program, which needs this library, with a message on stderr.
 [[noreturn]] void end_without(const char* file);
 
 }  // namespace win

@@ -17,9 +17,9 @@ constexpr std::int32_t no_native_code = -1, stopped_by_script = -2;
 constexpr const char *manager_file = "libodbc.so.2", *configuration_file = "libodbcinst.so.2";
 
 odbc_library load() {
-    const win::late_library manager(manager_file);
+    const auto manager = win::late_library::if_there(manager_file);
     // Kept loaded: the driver of SQLite would load it for each connection, and leak memory each time.
-    const win::late_library configuration(configuration_file);
+    win::late_library::if_there(configuration_file);
     odbc_library made;
     if (!manager) return made;
 #define BIND(name) \
@@ -70,7 +70,7 @@ const odbc_library& odbc() {
 }
 
 std::u16string configured_driver(std::u16string_view name, const char* file) {
-    const win::late_library configuration(configuration_file);
+    const auto configuration = win::late_library::if_there(configuration_file);
     const auto read = LATE_FUNCTION(configuration, SQLGetPrivateProfileString);
     char driver[512] = {};
     if (read) read(win::to_utf8(name).c_str(), "Driver", "", driver, sizeof driver, file);
@@ -78,7 +78,7 @@ std::u16string configured_driver(std::u16string_view name, const char* file) {
 }
 
 outcome odbc_failure() {
-    const win::late_library manager(manager_file);
+    const auto manager = win::late_library::if_there(manager_file);
     const char* reason = manager ? "it does not start" : dlerror();
     return failure(u"Databases need unixODBC, which can't be loaded: " +
                    win::from_utf8(reason ? reason : ""));
