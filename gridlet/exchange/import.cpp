@@ -163,7 +163,8 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
 bool importer::end() {
     for (const open_number& each : std::exchange(open_, {})) {
         char16_t& point = points_[each.column];
-        if (!point) point = by_user_.are_typed ? u',' : each.text[each.text.find_first_of(points)];
+        const bool is_by_user = by_user_.are_typed || first_year_;
+        if (!point) point = is_by_user ? u',' : each.text[each.text.find_first_of(points)];
         value item{columns_[each.column]->type.type};
         std::u16string plain;
         const std::size_t place = rows_.count(range_.to) - static_cast<std::size_t>(count_ - each.place);
@@ -223,11 +224,12 @@ bool importer::take(const text_row& shown, const text_row& held) {
         const bool takes_more =
             item.type >= type::date || item.type == type::real || item.type == type::double_;
         const bool is_copied = i < held.size() && by_user_.read_copied;
-        const bool fits =
-            (is_copied && by_user_.read_copied(*columns_[column], shown[i], held[i], item)) || !shown[i] ||
-            (by_user_.as_plain ? read_typed(column, *shown[i], plain[i], item)
-                               : (has_more && takes_more && read_held(*held[i], item)) ||
-                                     read(*shown[i], item) || (has_more && read_held(*held[i], item)));
+        const bool is_typed = by_user_.as_plain && (!has_more || is_copied);
+        const bool fits = (is_copied && by_user_.read_copied(*columns_[column], shown[i], held[i], item)) ||
+                          !shown[i] ||
+                          (is_typed ? read_typed(column, *shown[i], plain[i], item)
+                                    : (has_more && takes_more && read_held(*held[i], item)) ||
+                                          read(*shown[i], item) || (has_more && read_held(*held[i], item)));
         if (!fits) return !mistake_.empty() ? false : refuse(column, *shown[i]);
         items.emplace_back(column, item);
     }

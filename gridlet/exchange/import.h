@@ -53,8 +53,9 @@ class importer {
     importer(const definition& of, rows& to, const import_range& range);
 
     // Imports a row. A first row with nothing but names of columns tells where the items of the others go.
-    // `held` has what cells of workbooks hold beyond what they show: the time of a date, further digits of a
-    // number. Returns false when an item does not fit; then call `undo`.
+    // `held` has what cells of workbooks hold, which may be more than they show: the time of a date, further
+    // digits of a number. Cells with texts have none. Returns false when an item does not fit; then call
+    // `undo`.
     [[nodiscard]] bool take(const text_row& shown, const text_row& held = {});
     // For rows copied from a Gridlet: the clipboard has the names of their columns.
     void take_names(const text_row& names) {

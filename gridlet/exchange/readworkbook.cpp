@@ -326,8 +326,8 @@ class sheet_reader {
         if (!shows.is_number() &&
             read_days(std::strtod(text.c_str(), nullptr), first_year_, days, moment.moment))
             set_moment(cell, moment, days, shows);
-        else if (std::u16string shown = shown_number(text, shows.code); shown != cell)
-            hold(std::exchange(cell, std::move(shown)));
+        else
+            hold(std::exchange(cell, shown_number(text, shows.code)));
         return true;
     }
 
@@ -359,7 +359,7 @@ class sheet_reader {
     const int first_year_;
     importer& to_;
     text_row row_;                 // what the cells show, up to the last one with a value
-    text_row held_;                // what cells hold where it is more than they show
+    text_row held_;                // what cells hold that are no texts
     std::size_t last_column_ = 0;  // also counts cells without a value
     long line_ = 0;
     bool is_in_row_ = false;
@@ -387,7 +387,7 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
     made.take_typed(std::move(by_user));
     const int first_year = begins_1904 ? 1904 : 1900;
     made.take_days_from(first_year);
-    if (sheet_reader(*sheet, texts, styles.all, first_year, made).read()) {
+    if (sheet_reader(*sheet, texts, styles.all, first_year, made).read() && made.end()) {
         mistake.clear();
         return made.count();
     }

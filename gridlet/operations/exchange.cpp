@@ -270,7 +270,7 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
     }
     if (known == xlsx || known == other_xlsx)
         return import_rows([&](std::u16string& mistake) {
-            return read_workbook(definition_, rows(), *bytes, range, mistake, {&country()});
+            return read_workbook(definition_, rows(), *bytes, range, mistake, texts_of_user(false, 0));
         });
     // XML declares its encoding. Files that were saved here as ANSI declare none, and are decoded first.
     if (known == xml)

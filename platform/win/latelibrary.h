@@ -17,7 +17,9 @@ class late_library {
     // Says on stderr why the library can't be loaded: what its callers return rarely tells that.
     explicit late_library(const char* file);
     // For callers that tell it themselves, or do as well without the library.
-    static late_library if_there(const char* file) { return late_library(dlopen(file, RTLD_NOW | RTLD_LOCAL)); }
+    static late_library if_there(const char* file) {
+        return late_library(dlopen(file, RTLD_NOW | RTLD_LOCAL));
+    }
 
     explicit operator bool() const { return handle_ != nullptr; }
     // Returns null when the library or the name is missing.
