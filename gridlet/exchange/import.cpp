@@ -106,12 +106,6 @@ bool importer::read(const std::u16string& text, value& item) const {
     return is_word && convert(item, wanted);
 }
 
-// Reads what a cell holds. A column of dates takes the date of a moment, and one of times its time.
-static bool read_held(const std::u16string& text, value& item) {
-    if (item.type < type::date) return read_written(text, item.type, item);
-    return shr_datetime_parse_ex(&item.moment, text.c_str(), moment_kind(item.type), 0) == 0;
-}
-
 constexpr std::u16string_view points = u".,";
 constexpr std::size_t most_told = 100;  // how many letters of a refused text a message shows
 
@@ -225,11 +219,11 @@ bool importer::take(const text_row& shown, const text_row& held) {
             item.type >= type::date || item.type == type::real || item.type == type::double_;
         const bool is_copied = i < held.size() && by_user_.read_copied;
         const bool is_typed = by_user_.as_plain && (!has_more || is_copied);
-        const bool fits = (is_copied && by_user_.read_copied(*columns_[column], shown[i], held[i], item)) ||
-                          !shown[i] ||
-                          (is_typed ? read_typed(column, *shown[i], plain[i], item)
-                                    : (has_more && takes_more && read_held(*held[i], item)) ||
-                                          read(*shown[i], item) || (has_more && read_held(*held[i], item)));
+        const bool fits =
+            (is_copied && by_user_.read_copied(*columns_[column], shown[i], held[i], item)) || !shown[i] ||
+            (is_typed ? read_typed(column, *shown[i], plain[i], item)
+                      : (has_more && takes_more && read_written(*held[i], item.type, item)) ||
+                            read(*shown[i], item) || (has_more && read_written(*held[i], item.type, item)));
         if (!fits) return !mistake_.empty() ? false : refuse(column, *shown[i]);
         items.emplace_back(column, item);
     }
