@@ -253,8 +253,7 @@ class sheet_reader {
             if (each == piece::element && from_.name() == "c" && !read_cell()) return false;
             if (each != piece::element_end || !is_in_row_) continue;
             is_in_row_ = false;
-            // Cells and rows around the table often have only a format.
-            if (row_.empty() && (last_column_ > 0 || has_format_)) continue;
+            if (row_.empty()) continue;
             if (!to_.take(row_, held_)) return false;
             if (!to_.wants_more()) return true;
         }
@@ -265,7 +264,6 @@ class sheet_reader {
         const std::string number = from_.attribute("r");
         const long wanted = number.empty() ? line_ + 1 : std::strtol(number.c_str(), nullptr, 10);
         if (wanted <= line_ || wanted > 1'048'576) return false;
-        has_format_ = from_.attributes().size() > 1;
         row_.clear();
         held_.clear();
         last_column_ = 0;
@@ -302,6 +300,7 @@ class sheet_reader {
         if (kind == "e" || !has_value) return true;  // an error of a formula, or only a format
         if (!win::allow_work(static_cast<std::int64_t>(column - row_.size()))) return false;
         row_.resize(column);
+        if (kind == "n" && text.empty()) return true;  // null
         std::u16string& cell = row_.back().emplace();
         return set_cell(cell, kind, std::strtoul(format.c_str(), nullptr, 10), text) &&
                win::allow_memory(std::ssize(cell) * 2);
@@ -363,7 +362,6 @@ class sheet_reader {
     std::size_t last_column_ = 0;  // also counts cells without a value
     long line_ = 0;
     bool is_in_row_ = false;
-    bool has_format_ = false;  // the row has attributes beside its number
 };
 
 }  // namespace

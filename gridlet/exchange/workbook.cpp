@@ -79,7 +79,8 @@ class sheet {
         line_ = std::to_string(++lines_);
         to() += "<row r=\"" + line_ + "\">";
     }
-    void end_row() { to() += "</row>"; }
+    // A row of nulls gets a cell, since rows without cells are not imported.
+    void end_row() { to() += to().ends_with("\">") ? "<c t=\"n\"/></row>" : "</row>"; }
     // An empty text is a cell without a value; for null there is no cell.
     void write_text(std::size_t column, std::u16string_view text) {
         begin_cell(column, text.size());

@@ -267,7 +267,7 @@ TEST(GridletExchange, PassesOverCellsThatHaveNothingButAFormat) {
     const std::string cells =
         "<worksheet><sheetData><row r='1'><c r='A1'><v>5</v></c><c r='B1' s='1'/>"
         "<c r='C1' s='1'/></row><row r='2'><c r='A2' s='1'/></row>"
-        "<row r='5'/><row r='1048576' ht='12.8'/></sheetData></worksheet>";
+        "<row r='5'/><row r='6'><c t='n'/></row><row r='1048576' ht='12.8'/></sheetData></worksheet>";
     const shr::packed_part sheet{u"xl/worksheets/sheet1.xml", {&cells, 1}};
     std::string book;
     ASSERT_EQ(shr::pack_parts({&sheet, 1}, book), shr::archive_failure::none);
@@ -275,6 +275,8 @@ TEST(GridletExchange, PassesOverCellsThatHaveNothingButAFormat) {
     EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, book, {}, mistake), 2) << narrow(mistake);
     EXPECT_EQ(made.all(u"id"), "5 null");
     EXPECT_EQ(mistake, u"");
+    const std::string own = gridlet::write_workbook(made.definition, made.rows, false);
+    EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, own, {}, mistake), 2) << "with the nulls";
 }
 
 TEST(GridletExchange, TakesTheFirstSheetThatPeopleSee) {
