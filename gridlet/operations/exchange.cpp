@@ -280,8 +280,11 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
             return given ? read_xml(definition_, rows(), *given, range, mistake) : count;
         });
     if (known != report) {
-        if (const auto given = decode(*bytes)) return import_text(*given, known, range);
-        edited_.tell(std::u16string(file) + u" is not in UTF-8");
+        const auto given = decode(*bytes);
+        // In scripts, a text ends at a zero.
+        const bool has_zero = given && given->find(u'\0') != given->npos;
+        if (given && !has_zero) return import_text(*given, known, range);
+        edited_.tell(std::u16string(file) + (has_zero ? u" has a zero byte" : u" is not in UTF-8"));
         return answer::failed;
     }
     const std::int32_t done = set_state(true, std::as_bytes(std::span(*bytes)));

@@ -441,6 +441,8 @@ TEST(GridletExchange, TakesSemicolonsWhereNumbersHaveAComma) {
 TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
     const temporary_folder folder;
     const std::u16string file = (folder.path() / "goods.csv").u16string();
+    const sample texts(u"string name\nstring price\n", {u"Th\u00E9|1.250"});
+    const std::string book = gridlet::write_workbook(texts.definition, texts.rows, true);
     const std::tuple<std::string_view, std::u16string_view, std::string_view> cases[] = {
         {"Th\xE9;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},  // Windows-1252
         {"Thé;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},
@@ -449,8 +451,11 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
         {"Thé;vert,12.50\r\n", u"en-GB", "[]"},  // comma or semicolon?
         {"name,price\r\nThé;vert,12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
         {"\"Thé;vert\",12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
-        {"Thé \xC3,12.50\r\n", u"fr-FR", "[]"},     // damaged UTF-8
-        {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"}};  // a byte without a letter in any code page
+        {"Thé \xC3,12.50\r\n", u"fr-FR", "[]"},    // damaged UTF-8
+        {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"},  // a byte without a letter in any code page
+        {{"Th\0;12,50", 9}, u"fr-FR", "[]"},
+        {book, u"de-DE", R"([{"name":"Thé","price":1250.00}])"},
+        {book, u"en-GB", R"([{"name":"Thé","price":1.25}])"}};
     for (const auto& [bytes, country, rows] : cases) {
         write_file(file, bytes);
         tests::host host;
@@ -459,7 +464,7 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
         std::u16string mistakes;
         ASSERT_TRUE(it->define(u"string name\ndecimal{2} price\n", mistakes, {}));
         it->set_culture_format(country);
-        EXPECT_EQ(it->import_file(file, 0, {}), rows == "[]" ? -1 : 1);
+        EXPECT_EQ(it->import_file(file, bytes == book ? 7 : 0, {}), rows == "[]" ? -1 : 1);
         EXPECT_EQ(win::to_utf8(it->export_json({})), rows);
         gridlet_engine()->destroy(number);
     }
