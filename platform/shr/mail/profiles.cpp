@@ -1,10 +1,12 @@
 #include <algorithm>
+#include <cstdio>
 
 #include "shr/mail.h"
 #include "shr/plainread.h"
 #include "shr/profile.h"
 #include "shr/textview.h"
 #include "win/path.h"
+#include "win/utf8.h"
 
 namespace shr::mail {
 
@@ -23,10 +25,12 @@ std::vector<std::u16string> sections(std::string_view bytes) {
     return found;
 }
 
+std::string settings_file() { return win::user_file("ORVANT_MAIL", "mail.ini"); }
+
 }  // namespace
 
 std::vector<profile> profiles() {
-    std::string bytes = read_settings(win::user_file("ORVANT_MAIL", "mail.ini"));
+    std::string bytes = read_settings(settings_file());
     if (const auto mark = byte_order_mark(encoding::utf8); bytes.starts_with(mark))
         bytes.erase(0, mark.size());
     const settings all(std::move(bytes));
@@ -46,6 +50,7 @@ std::vector<profile> profiles() {
 std::optional<profile> find_profile(std::u16string_view title) {
     for (profile& each : profiles())
         if (trimmed(title).empty() || same_name(each.title, trimmed(title))) return std::move(each);
+    std::fprintf(stderr, "%s has no mail profile %s\n", settings_file().c_str(), win::to_utf8(title).c_str());
     return std::nullopt;
 }
 
