@@ -12,6 +12,7 @@
 #include "shr/ansi.h"
 #include "shr/textfile.h"
 #include "shr/windowspage.h"
+#include "win/error.h"
 #include "win/file.h"
 #include "win/replacement.h"
 #include "win/utf8.h"
@@ -129,13 +130,29 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
 std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool has_headings,
                              std::int32_t encoding) {
     if (file.empty() || !take_texts()) return answer::failed;
-    switch (save_type_of(file, type)) {
+    SetLastError(ERROR_SUCCESS);
+    edited_.tell({});
+    const std::int32_t done = write_file(file, save_type_of(file, type), has_headings, encoding);
+    if (done > 0 || has_ended() || !edited_.message().empty()) return done;
+    const std::uint32_t reason = GetLastError();
+    edited_.tell(std::u16string(file) + u" can't be written" +
+                 (reason ? u": " + win::error_text(reason) : std::u16string()));
+    return done;
+}
+
+std::int32_t object::write_file(std::u16string_view file, std::int32_t type, bool has_headings,
+                                std::int32_t encoding) {
+    switch (type) {
         case text: return save_text(file, write_text(definition_, rows(), {}, has_headings), encoding);
         case csv:
             return save_text(file, write_text(definition_, rows(), comma_separated, has_headings), encoding);
         case xml: return save_text(file, write_xml(definition_, rows()), encoding);
         case xlsx: {
             const std::string book = write_workbook(definition_, rows(), has_headings);
+            if (book.empty())
+                edited_.tell(
+                    u"The workbook can't be made. "
+                    u"It has room for 1048576 rows, 16384 columns, and 32767 letters in a cell");
             return !book.empty() && win::save_file(file, book) ? answer::done : answer::failed;
         }
         case pdf: return printing_.save_pdf(file, nullptr);

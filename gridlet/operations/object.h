@@ -111,6 +111,8 @@ class object final : public contents {
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     // The database that child Gridlets read: the own one, or that of a Gridlet which shares the rows.
     const database_access& source() const;
+    std::int32_t write_file(std::u16string_view file, std::int32_t type, bool has_headings,
+                            std::int32_t encoding);
     template <typename Read>
     std::int32_t import_rows(const Read& read);
     user_texts texts_of_user(bool are_typed, int this_year);

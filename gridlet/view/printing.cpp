@@ -3,6 +3,7 @@
 #include "gui/dialogs.h"
 #include "gui/theme/theme.h"
 #include "pages.h"
+#include "win/error.h"
 
 namespace gridlet {
 
@@ -56,6 +57,7 @@ std::int32_t printing::print(const gui::printer_choice& choice, std::u16string_v
     const std::int32_t printed = print_pages(room.area(), next, work, choice.first_page, choice.last_page);
     if (printed != answer::done) {
         job->cancel();
+        SetLastError(ERROR_SUCCESS);  // an earlier error is not the reason
         return printed;
     }
     return job->close() ? answer::done : answer::failed;

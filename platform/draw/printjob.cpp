@@ -11,6 +11,7 @@
 
 #include "draw/painterstate.h"
 #include "draw/printqueue.h"
+#include "win/error.h"
 #include "win/replacement.h"
 #include "win/utf8.h"
 
@@ -109,8 +110,8 @@ struct print_job::state {
     bool finish_pages() {
         page.reset();
         CAIRO(surface_finish)(surface);
-        return CAIRO(surface_status)(surface) == CAIRO_STATUS_SUCCESS && std::fflush(pages) == 0 &&
-               !std::ferror(pages);
+        const bool is_written = std::fflush(pages) == 0 && !std::ferror(pages);
+        return is_written ? CAIRO(surface_status)(surface) == CAIRO_STATUS_SUCCESS : win::fail_with_errno();
     }
 
     bool keep_file() {

@@ -149,6 +149,7 @@ TEST(GridletExchange, LeavesTheOldFileWhenTheDiskIsFull) {
             saved = it->save_as(file.u16string(), type, true, 0);
         }
         EXPECT_EQ(saved, -1) << type;
+        EXPECT_NE(narrow(it->get_message_text()).find("can't be written: "), std::string::npos) << type;
         EXPECT_EQ(read_file(file), "old") << type;
     }
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
