@@ -91,6 +91,7 @@ std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
         const rt_call_target application{0, session->appl_object, target_object, 0};
         session->stop_requested = 0;
         session->close_event_ran = 1;
+        sql::end_event(session);  // an error in the close event undoes only what that event has begun
         rtRoutineExec(session, &application, nullptr, 0, system_type::application::slot::close, 1, 0);
         session->stop_requested = 0;
         rt_report_unhandled_exception(session);  // no script runs that could catch it

@@ -125,6 +125,7 @@ constexpr struct {
     {false, "restart", 0, "", 0},              // inserts, and yields to a timer that restarts it
     {false, "late", 0, "", 1},                 // yields to a timer that inserts and halts
     {false, "beside", 1, "broken off", 1},     // inserts, and yields to a timer whose script is broken off
+    {true, "close", 0, "", 1},                 // inserts, halts, and fails in its event "close"
     {true, "caught", 0, "", 0},                // inserts, and fails
     {true, "posted", 0, "", 0},                // posts an event that inserts and fails
     {true, "timer", 0, "", 0},                 // a timer inserts, and fails
