@@ -234,10 +234,11 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
     return true;
 }
 
-// Runs the calls that the request has posted, before it is answered. Calls that these post run after the
-// answer, since a call that always posts another would delay it for ever.
-bool web_request::run_posted(COB_THIS* session) {
+// Runs the calls that the request has posted, and ends its object, before it is answered. Calls that these
+// post run after the answer, since a call that always posts another would delay it for ever.
+bool web_request::end(COB_THIS* session, value_record& holder) {
     objmgr::run_waiting_requests(session, objmgr::whose_requests::own);
+    if (!objmgr::is_interrupted(session)) ot_free_out_node(session, &holder);
     if (!objmgr::is_interrupted(session)) return true;
     const failure error = take_script_error(session);
     sql::end_all(session, sql::ending::rollback);
@@ -281,12 +282,8 @@ bool web_request::run(COB_THIS* session) {
              type != type_string && type != type_blob)
         refuse(u"Orvant method needs to return a string or blob, method '%1' in object '%2'");
     else
-        is_done = call(session, holder, called) && (!last_reply_ || run_posted(session));
-    // After success, the object lives until the calls posted to it have run.
-    if (is_done && last_reply_)
-        ot_free_out_node(session, &holder);
-    else if (holder.bits)
-        object->end_unheld(0);
+        is_done = call(session, holder, called) && (!last_reply_ || end(session, holder));
+    if (holder.bits) object->end_unheld(0);
     return is_done;
 }
 

@@ -59,7 +59,7 @@ class web_request {
     bool call(COB_THIS* session, const value_record& holder, const method& called);
     bool run_once(COB_THIS* session, const value_record& holder, const method& called);
     // Returns false after a failure, which the gateway has been told.
-    bool run_posted(COB_THIS* session);
+    bool end(COB_THIS* session, value_record& holder);
     // Returns false when the gateway has gone.
     bool send(message_pointer reply, std::uint16_t traced, std::u16string_view more);
     value_record argument(COB_THIS* session, const ob_group* group, const ob_prototype_argument& parameter);

@@ -284,7 +284,7 @@ TEST_P(ByHandThreads, GatewaysAreToldWhatCounts) {
     // What the function has posted belongs to its transaction.
     EXPECT_EQ(ask("sell_later"), "\xF0" + text("later"));
     EXPECT_EQ(ask("sold"), "\xF0" + text("4"));
-    for (const char* const way : {"fails", "fails later"})
+    for (const char* const way : {"fails", "fails later", "fails at its end"})
         EXPECT_EQ(ask("sell_later", way).substr(0, 1), "\xF2");
     EXPECT_EQ(ask("sold"), "\xF0" + text("4"));
     EXPECT_EQ(ask("sell_later", "twice"), "\xF0" + text("later"));

@@ -4,7 +4,12 @@ global type orders from nonvisualobject
     slip first
     orders first_customer
     transaction own_books
+    boolean fails_at_its_end
 end type
+
+event destructor
+    if fails_at_its_end then wait_for(first_customer)
+end event
 
 public function long count ()
     calls++
@@ -125,6 +130,8 @@ public function string sell_later (string customer)
             wait_for(first_customer)
         when "fails later"
             this.post wait_for(first_customer)
+        when "fails at its end"
+            fails_at_its_end = true
     end case
     return "later"
 end function
