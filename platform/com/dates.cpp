@@ -36,7 +36,9 @@ DATE date_of(const shr_datetime& record) {
     const double fraction = static_cast<double>(time) / static_cast<double>(day);
     if (record.day == 0) return fraction;
     const std::int32_t days = shr_date_days_after(&record, &first_day);
-    return days < 0 ? days - fraction : days + fraction;
+    const double date = days < 0 ? days - fraction : days + fraction;
+    // Far from 1899 the last microseconds before midnight would be rounded up to another day.
+    return std::trunc(date) == days ? date : std::nextafter(date, days);
 }
 
 std::optional<std::u16string> text_of_moment(DATE date, std::u16string_view declared) {

@@ -204,6 +204,9 @@ public subroutine test_arrays_by_reference ()
     number                                      // => integer 42
     text                                        // => string changed
     moments[1]                                  // => datetime 2026-12-27 10:11:12
+    moments[1] = DateTime("9999-12-30 23:59:59.999999")
+    sample.change(number, text, moments)
+    moments[1]                                  // => datetime 9999-12-31 23:59:59
     fixed[5] = 50
     sample.resize(fixed, 3)
     fixed[3] * 100 + fixed[5]                   // => long 350
