@@ -145,6 +145,7 @@ class checker {
         parser.sax->entityDecl = declare_entity;
         parser.sax->elementDecl = declare_element;
         parser.sax->attributeDecl = declare_attribute;
+        parser.sax->getEntity = find_entity;
         parser.sax->getParameterEntity = find_parameter_entity;
     }
 
@@ -182,6 +183,17 @@ class checker {
         if (text && has_too_many_attributes(text)) return refuse(parser, too_many_attributes);
         if (text && has_too_long_choice(text)) return refuse(parser, too_long_grammar);
         XML(xmlSAX2EntityDecl)(parser, name, type, public_id, system_id, content);
+    }
+
+    // An entity is joined to the text before it, whose letters the library counts each time.
+    static xmlEntity* find_entity(void* parser, const xmlChar* name) {
+        constexpr int letters_for_unit = 100;
+        const xmlNode* const open = static_cast<xmlParserCtxt*>(parser)->node;
+        const xmlNode* const before = open ? open->last : nullptr;
+        if (before && before->type == XML_TEXT_NODE &&
+            !win::allow_work(XML(xmlStrlen)(before->content) / letters_for_unit))
+            refuse(parser, u"A text has too many entities.");
+        return XML(xmlSAX2GetEntity)(parser, name);
     }
 
     // An entity with declarations may stand in a grammar a thousand times.

@@ -206,8 +206,9 @@ const costly cases[]{
                times(9 * thousand, [](int i) { return "a" + std::to_string(i) + " CDATA 'x' "; }) + ">]><x>" +
                times(100 * thousand, "<x/>") + "</x>");
      }},
-    {"an entity in attributes",
+    {"an entity in attributes and texts",
      [] {
+         check("<!DOCTYPE x [<!ENTITY e 'entity'>]><x>" + times(1000 * thousand, "&e;") + "</x>");
          check("<!DOCTYPE x [<!ENTITY e '" + times(100'000, "e") + "'>]><x>" +
                times(100 * thousand, "<y a='&e;'/>") + "</x>");
      }},
