@@ -215,9 +215,9 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
     small_decimal::parts few;
     if (places >= 0 &&
         (rounding
-             ? exact_decimal::shorten<small_decimal::ending::rounded>
-             : exact_decimal::shorten<small_decimal::ending::truncated>)(few, *value,
-                                                                         static_cast<unsigned>(places))) {
+             ? exact_decimal::shorten<small_decimal::rounding::rounded>
+             : exact_decimal::shorten<small_decimal::rounding::truncated>)(few, *value,
+                                                                           static_cast<unsigned>(places))) {
         small_decimal::put_together(*result, few);
         return result;
     }

@@ -41,7 +41,7 @@ inline bool raise(parts& number, unsigned scale) {
 
 // Cuts or rounds a long number to fewer places. Returns false when the digits are too many, or too close to
 // the border between two results for this quick way.
-template <small_decimal::ending end_as>
+template <small_decimal::rounding how>
 inline bool shorten(small_decimal::parts& result, const shr_dec& value, unsigned places) {
     const decimal_parts number = shr::take_apart(&value);
     const int dropped = number.scale - static_cast<int>(places), length = bit_length(number.magnitude);
@@ -53,7 +53,7 @@ inline bool shorten(small_decimal::parts& result, const shr_dec& value, unsigned
     const auto first = static_cast<std::uint64_t>(number.magnitude << (128 - length) >> 64),
                reciprocal = static_cast<std::uint64_t>(reciprocals[dropped] >> 64);
     auto quotient = static_cast<std::uint64_t>(u128(first) * reciprocal >> 65);
-    if (end_as == small_decimal::ending::rounded) quotient += std::uint64_t{1} << (fraction - 1);
+    if (how == small_decimal::rounding::rounded) quotient += std::uint64_t{1} << (fraction - 1);
     const std::uint64_t moved = quotient + (std::uint64_t{1} << (fraction - certain - 1));
     if (!(moved >> (fraction - certain) << (64 - certain))) return false;
     const auto digits = static_cast<std::int64_t>(quotient >> fraction);
@@ -64,7 +64,7 @@ inline bool shorten(small_decimal::parts& result, const shr_dec& value, unsigned
 // Computes a sum or difference rounded to `places`. One of the numbers must have no more places than that.
 template <bool (*operation)(small_decimal::parts&, small_decimal::parts)>
 inline bool compute_rounded(shr_dec& result, const shr_dec& a, const shr_dec& b, unsigned places) {
-    constexpr auto shorten_it = shorten<small_decimal::ending::rounded>;
+    constexpr auto shorten_it = shorten<small_decimal::rounding::rounded>;
     const auto is_short = [places](const shr_dec& value, small_decimal::parts& taken) {
         return small_decimal::take_apart(value, taken) && taken.scale <= places;
     };

@@ -134,7 +134,7 @@ inline bool divide(parts& a, parts b) {
 }
 
 // How surplus digits are dropped.
-enum class ending { rounded, truncated };
+enum class rounding { rounded, truncated };
 
 // Finds the quotient with so many places, as a whole number, and the remainder. `b` may be raised to a larger
 // scale for that.
@@ -153,26 +153,26 @@ inline bool divide_whole(std::int64_t& quotient, std::int64_t& rest, parts a, pa
 
 // Divides and rounds in one step. The result is the same as when a full quotient is rounded afterwards, as
 // long as the divisor has at most max_scale digits.
-template <ending end_as>
+template <rounding how>
 inline bool divide(parts& a, parts b, unsigned places) {
     std::int64_t whole, rest;
     const bool is_negative = (a.digits ^ b.digits) < 0;
     if (!divide_whole(whole, rest, a, b, places)) return false;
     const std::int64_t size = b.digits < 0 ? -b.digits : b.digits;
-    const std::int64_t last = end_as == ending::rounded && (rest < 0 ? -rest : rest) * 2 >= size;
+    const std::int64_t last = how == rounding::rounded && (rest < 0 ? -rest : rest) * 2 >= size;
     a = {whole + (is_negative ? -last : last), places};
     return true;
 }
 
-template <ending end_as>
+template <rounding how>
 [[gnu::always_inline]] inline bool drop(std::int64_t& digits, std::int64_t unit) {
-    const std::int64_t half = end_as == ending::rounded ? unit / 2 : 0;
+    const std::int64_t half = how == rounding::rounded ? unit / 2 : 0;
     if (__builtin_add_overflow(digits, digits < 0 ? -half : half, &digits)) return false;
     digits /= unit;
     return true;
 }
 
-template <ending end_as = ending::rounded>
+template <rounding how = rounding::rounded>
 inline bool set_places(parts& number, unsigned places) {
     if (number.scale == places) return true;
     if (places > max_scale) return false;
@@ -180,10 +180,10 @@ inline bool set_places(parts& number, unsigned places) {
     const unsigned dropped = number.scale - places;
     number.scale = places;
     // Dividing by a constant takes only a multiplication.
-    if (dropped == 2) return drop<end_as>(number.digits, 100);
-    if (dropped == 1) return drop<end_as>(number.digits, 10);
-    if (dropped == 4) return drop<end_as>(number.digits, 10000);
-    return dropped <= max_scale && drop<end_as>(number.digits, power_of_ten[dropped]);
+    if (dropped == 2) return drop<how>(number.digits, 100);
+    if (dropped == 1) return drop<how>(number.digits, 10);
+    if (dropped == 4) return drop<how>(number.digits, 10000);
+    return dropped <= max_scale && drop<how>(number.digits, power_of_ten[dropped]);
 }
 
 inline bool negate(parts& number) {
@@ -209,9 +209,9 @@ inline bool round_down(parts& number) {
 // Rounds the shortest digits that stand for a double. No two decimals of up to 15 digits become the same
 // double, and a larger one becomes no smaller double. So where the product is too close to the border between
 // two results to tell, the number is compared with that border as a double.
-template <ending end_as = ending::rounded>
+template <rounding how = rounding::rounded>
 inline bool set_places(parts& result, double value, unsigned places) {
-    constexpr double largest = 1e13, doubtful = 0.01, half = end_as == ending::rounded ? 0.5 : 0;
+    constexpr double largest = 1e13, doubtful = 0.01, half = how == rounding::rounded ? 0.5 : 0;
     if (places > max_scale) return false;
     const double size = value < 0 ? -value : value, power = real_power_of_ten[places],
                  sum = size * power + half;

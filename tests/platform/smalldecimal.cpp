@@ -10,7 +10,7 @@
 namespace {
 
 namespace small = shr::small_decimal;
-using enum small::ending;
+using enum small::rounding;
 
 // Returns numbers near the borders: halves that are rounded, the most digits, the largest scale.
 std::vector<std::string> edges() {
@@ -125,10 +125,10 @@ TEST(SmallDecimal, GivesTheDoubleOfTheFullQuotient) {
 TEST(SmallDecimal, EndsDoublesByTheirShortestDigits) {
     int answered = 0;
     auto check = [&](double value, unsigned places) {
-        for (auto [end_as, full] : {std::pair{rounded, &shr_dec_round}, {truncated, &shr_dec_truncate}}) {
+        for (auto [how, full] : {std::pair{rounded, &shr_dec_round}, {truncated, &shr_dec_truncate}}) {
             small::parts ended;
-            if (!(end_as == rounded ? small::set_places<rounded>(ended, value, places)
-                                    : small::set_places<truncated>(ended, value, places)))
+            if (!(how == rounded ? small::set_places<rounded>(ended, value, places)
+                                 : small::set_places<truncated>(ended, value, places)))
                 return;
             ++answered;
             shr_dec result, expected;

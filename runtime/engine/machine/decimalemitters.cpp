@@ -13,7 +13,7 @@ namespace engine::machine {
 
 namespace {
 
-using shr::small_decimal::ending;
+using shr::small_decimal::rounding;
 
 constexpr std::uint64_t form_of(unsigned places) {
     return (shr::small_decimal::always_set | places) << shr::small_decimal::flags_shift;
@@ -319,12 +319,12 @@ void write_whole(writer& code, const rt_instruction* ip, std::uint16_t type, uns
     put_signed(code, ip->c, number);
 }
 
-const ending_steps& rounded_steps(step* plainly) {
+const step_pair& rounded_steps(step* plainly) {
     rt_instruction made{plainly};
-    return *end_result(made, ending::rounded, 0);
+    return *merged_with_rounding(made, rounding::rounded, 0);
 }
 // `write` gets the places of the result.
-void add_rounded(emitter_table& table, const ending_steps& steps, operand_form form,
+void add_rounded(emitter_table& table, const step_pair& steps, operand_form form,
                  const std::function<void(writer& code, const rt_instruction* ip, unsigned places)>& write) {
     const emitter rounded = [=](writer& code, const rt_instruction* ip) {
         write(code, ip, places_of(ip, form));
@@ -374,7 +374,7 @@ void add_decimals(emitter_table& table) {
     add_comparison(table, op_ge_dec, {compare_decimals, is_not_less, false, may_come_back});
     add_comparison(table, op_lt_dec, {compare_decimals, is_less, false, may_come_back});
     add_comparison(table, op_le_dec, {compare_decimals, is_not_greater, false, may_come_back});
-    add_rounded(table, steps_of(ending::rounded), from_instruction, write_rounded);
+    add_rounded(table, steps_of(rounding::rounded), from_instruction, write_rounded);
     table.add(store_decimal_plain, write_copy);
     table.add(load_decimal, write_constant);
     table.add(make_decimal_whole, write_whole_operand, may_come_back);

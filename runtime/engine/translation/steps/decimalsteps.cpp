@@ -6,50 +6,50 @@ namespace engine {
 
 namespace {
 
-template <std::uint16_t source, ending end_as>
+template <std::uint16_t source, rounding how>
 inline bool takes_number(const rt_instruction* ip, frame* at, parts& taken) {
     const expr_stack_slot& from = slot(at, ip->a);
     const unsigned places = places_of<from_instruction>(ip);
     if constexpr (source == type_double) {
-        return shr::small_decimal::set_places<end_as>(taken, number_in<type_double>(from), places);
+        return shr::small_decimal::set_places<how>(taken, number_in<type_double>(from), places);
     } else {
         if constexpr (source != type_decimal)
             taken = {number_in<source>(from), 0};
         else if (!take_apart(number_at<type_decimal>(from), taken))
             return false;
-        return shr::small_decimal::set_places<end_as>(taken, places);
+        return shr::small_decimal::set_places<how>(taken, places);
     }
 }
-template <std::uint16_t source, ending end_as>
+template <std::uint16_t source, rounding how>
 inline bool converts_small(const rt_instruction* ip, frame* at) {
     parts taken;
-    return takes_number<source, end_as>(ip, at, taken) &&
+    return takes_number<source, how>(ip, at, taken) &&
            shr::small_decimal::put_together(decimal_in(slot(at, ip->c)), taken);
 }
-template <std::uint16_t source, null_form null, ending end_as>
+template <std::uint16_t source, null_form null, rounding how>
 bool converts_any(const rt_instruction* ip, frame* at) {
-    return put_ended<null, end_as>(slot(at, ip->c),
-                                   numbers::convert<shr_dec>(number_at<source>(slot(at, ip->a))),
-                                   places_of<from_instruction>(ip));
+    return put_rounded<null, how>(slot(at, ip->c),
+                                  numbers::convert<shr_dec>(number_at<source>(slot(at, ip->a))),
+                                  places_of<from_instruction>(ip));
 }
 
-template <std::uint16_t source, null_form null, ending end_as>
+template <std::uint16_t source, null_form null, rounding how>
 constexpr step* converted =
-    small_or<converts_small<source, end_as>, null, step_of<converts_any<source, null, end_as>, true>>;
+    small_or<converts_small<source, how>, null, step_of<converts_any<source, null, how>, true>>;
 
-template <std::uint16_t source, ending end_as>
-constexpr ending_steps of_conversion = {converted<source, plain, end_as>, converted<source, marked, end_as>};
+template <std::uint16_t source, rounding how>
+constexpr step_pair of_conversion = {converted<source, plain, how>, converted<source, marked, how>};
 
-// The steps are in the order of `ending`.
+// The steps are in the order of `rounding`.
 constexpr struct {
     std::uint16_t opcode;
-    ending_steps steps[2];
+    step_pair steps[2];
 } conversions[] = {
-#define BOTH(name, type)                                                                 \
-    {                                                                                    \
-        op_cnv_##name##_to_dec, {                                                        \
-            of_conversion<type, ending::rounded>, of_conversion<type, ending::truncated> \
-        }                                                                                \
+#define BOTH(name, type)                                                                     \
+    {                                                                                        \
+        op_cnv_##name##_to_dec, {                                                            \
+            of_conversion<type, rounding::rounded>, of_conversion<type, rounding::truncated> \
+        }                                                                                    \
     }
     BOTH(int, type_int),     BOTH(uint, type_uint),         BOTH(long, type_long),
     BOTH(ulong, type_ulong), BOTH(longlong, type_longlong), BOTH(double, type_double)};
@@ -85,32 +85,32 @@ bool rounds(const rt_instruction* ip, frame* at) {
     return true;
 }
 
-template <null_form null, ending end_as>
-bool ends_any_double(const rt_instruction* ip, frame* at) {
+template <null_form null, rounding how>
+bool rounds_any_double(const rt_instruction* ip, frame* at) {
     shr_dec number = numbers::convert<shr_dec>(number_in<type_double>(slot(at, ip->a)));
-    set_places<end_as>(number, number, places_of<from_instruction>(ip));
+    set_places<how>(number, number, places_of<from_instruction>(ip));
     return put_outcome<type_double, null>(slot(at, ip->c), {numbers::convert<double>(number)}, 0);
 }
-template <null_form null, ending end_as>
-[[gnu::flatten]] position end_double(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return put_double<null, ends_any_double<null, end_as>>(session, ip, at, [&](double& result) {
+template <null_form null, rounding how>
+[[gnu::flatten]] position round_double(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return put_double<null, rounds_any_double<null, how>>(session, ip, at, [&](double& result) {
         parts taken;
-        return takes_number<type_double, end_as>(ip, at, taken) && to_double(result, taken);
+        return takes_number<type_double, how>(ip, at, taken) && to_double(result, taken);
     });
 }
 
-template <ending end_as>
-constexpr ending_steps as_double_at_end = {end_double<plain, end_as>, end_double<marked, end_as>};
+template <rounding how>
+constexpr step_pair to_rounded_double = {round_double<plain, how>, round_double<marked, how>};
 
-// `steps` is in the order of `ending`, and then by the form of the right operand, as `as_double` is.
+// `steps` is in the order of `rounding`, and then by the form of the right operand, as `as_double` is.
 constexpr struct {
     std::uint16_t opcode;
-    const ending_steps *steps[2], *as_double;
+    const step_pair *steps[2], *as_double;
 } operations[] = {
-#define STEPS(opcode, type)                                                                   \
-    {                                                                                         \
-        opcode, {of_operation<type, ending::rounded>, of_operation<type, ending::truncated>}, \
-            to_double_at_once<type>                                                           \
+#define STEPS(opcode, type)                                                                       \
+    {                                                                                             \
+        opcode, {of_operation<type, rounding::rounded>, of_operation<type, rounding::truncated>}, \
+            to_double_at_once<type>                                                               \
     }
     STEPS(op_add_dec, addition), STEPS(op_sub_dec, subtraction), STEPS(op_mult_dec, multiplication),
     STEPS(op_div_dec, division), STEPS(op_power_dec, exponentiation)};
@@ -133,14 +133,14 @@ position round_decimal_to(COB_THIS* session, const rt_instruction* ip, frame* at
     return step_of<rounds, true>(session, ip, at);
 }
 
-const ending_steps& steps_of(ending end_as) {
-    static constexpr ending_steps steps[] = {of_conversion<type_decimal, ending::rounded>,
-                                             of_conversion<type_decimal, ending::truncated>};
-    return steps[static_cast<int>(end_as)];
+const step_pair& steps_of(rounding how) {
+    static constexpr step_pair steps[] = {of_conversion<type_decimal, rounding::rounded>,
+                                          of_conversion<type_decimal, rounding::truncated>};
+    return steps[static_cast<int>(how)];
 }
 
-const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_t places) {
-    const auto kind = static_cast<int>(end_as);
+const step_pair* merged_with_rounding(rt_instruction& made, rounding how, std::uint32_t places) {
+    const auto kind = static_cast<int>(how);
     multiply_instead(made);
     for (const auto& each : operations)
         for (operand_form form : {from_slot, from_instruction})
@@ -159,12 +159,13 @@ const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_
     return nullptr;
 }
 
-const ending_steps* give_double(const rt_instruction& made) {
-    const auto is_of = [&](const ending_steps& steps) {
+const step_pair* merged_with_conversion(const rt_instruction& made) {
+    const auto is_of = [&](const step_pair& steps) {
         return made.run == steps.plain || made.run == steps.marked;
     };
-    if (is_of(of_conversion<type_double, ending::rounded>)) return &as_double_at_end<ending::rounded>;
-    if (is_of(of_conversion<type_double, ending::truncated>)) return &as_double_at_end<ending::truncated>;
+    if (is_of(of_conversion<type_double, rounding::rounded>)) return &to_rounded_double<rounding::rounded>;
+    if (is_of(of_conversion<type_double, rounding::truncated>))
+        return &to_rounded_double<rounding::truncated>;
     for (const auto& each : operations)
         for (operand_form form : {from_slot, from_instruction})
             if (is_one_of(find_operation(each.opcode)->run[form], made.run)) return &each.as_double[form];

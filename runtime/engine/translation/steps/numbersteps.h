@@ -28,9 +28,9 @@ struct comparison_steps {
     step* jump[2][2][2];  // jumps when the result is false, or true
 };
 
-// Steps whose result is rounded or cut to a number of places. The plain one writes no flags.
-struct ending_steps {
-    step *plain, *marked;
+// One piece of work in two forms.
+struct step_pair {
+    step *plain, *marked;  // the marked one also writes the flags of the result
 };
 
 // These two return null for opcodes that run through their handler.
@@ -58,11 +58,12 @@ inline bool is_power_of_two(double value) {
 // Rounds the decimal at a to as many places as the int at b says, and writes it to c.
 step round_decimal_to;
 // Returns the steps that round or cut the decimal at a to b places.
-const ending_steps& steps_of(shr::small_decimal::ending end_as);
+const step_pair& steps_of(shr::small_decimal::rounding how);
 // Returns steps that do the work of `made`, and round or cut its decimal at once. Null when there are none.
-const ending_steps* end_result(rt_instruction& made, shr::small_decimal::ending end_as, std::uint32_t places);
+const step_pair* merged_with_rounding(rt_instruction& made, shr::small_decimal::rounding how,
+                                      std::uint32_t places);
 // Returns steps that do the work of `made`, and make its decimal a double at once. Null when there are none.
-const ending_steps* give_double(const rt_instruction& made);
+const step_pair* merged_with_conversion(const rt_instruction& made);
 
 // `or` of the booleans at a and b, which may be null.
 step either_holds;

@@ -46,13 +46,14 @@ const operation_steps* operation_in_place(std::uint16_t opcode) {
 #undef IN_PLACE
 }
 
-std::uint64_t one_of(std::uint16_t type) {
+std::uint64_t bits_of_one(std::uint16_t type) {
     return type == type_double ? std::bit_cast<std::uint64_t>(1.0) : std::uint64_t{1};
 }
 
 }  // namespace
 
-// Returns the place that is assigned to. It has no steps when the handler must assign.
+// Returns the place that is assigned to. It has no steps when the handler must assign. The compiler has
+// chosen the form: 0 for an address, 1 for a packet that others use, too, 2 for one that is freed then.
 translator::access translator::target_of(const operand& lvalue, std::uint16_t form) const {
     switch (lvalue.is) {
         case operand_note::lvalue:
@@ -103,13 +104,13 @@ bool translator::translate_assignment(const std::uint16_t* words) {
     std::int32_t variable = top(taken).is == operand_note::lvalue ? variable_at(to.a) : -1;
     auto index = static_cast<std::uint16_t>(variable);
     const unsigned places = top(taken).places;
-    if (!operation && places != no_places) makes_ended(top(), ending::rounded, places);
+    if (!operation && places != no_places) merge_rounding(top(), rounding::rounded, places);
     if (variable >= 0)
         save_uses(index, taken);
     else
         protect(taken);
     begin_assignment(top(taken));
-    if (by_one) push_constant(one_of(type), type, flags_of_number(type));
+    if (by_one) push_constant(bits_of_one(type), type, flags_of_number(type));
     need_value(top());
     if (variable >= 0 && top().may_be_null()) may_be_null(index);
     const bool is_decimal = type == type_decimal;
@@ -153,7 +154,7 @@ void translator::compute_at(const access& place, const operation_steps& steps, u
     emit(steps.run[from_slot][is_value ? marked : nullable], next_place(), value.place, next_place());
     if (is_value && places != no_places && steps.type == type_decimal) {
         rt_instruction& made = out_.instructions.back();
-        made.run = end_result(made, ending::rounded, places)->marked;
+        made.run = merged_with_rounding(made, rounding::rounded, places)->marked;
     }
     operand result = whole_at(stack_.size());
     if (is_value) result.flags = flags_of_number(steps.type);
@@ -193,7 +194,7 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
     emit(steps.run[form][is_plain], place_of(target), value.place, place_of(target), value.bits);
     if (const unsigned places = places_of(target); places != no_places) {
         rt_instruction& made = out_.instructions.back();
-        made.run = end_result(made, ending::rounded, places)->plain;
+        made.run = merged_with_rounding(made, rounding::rounded, places)->plain;
     }
 }
 
@@ -206,11 +207,11 @@ unsigned translator::places_of(std::uint16_t variable) const {
 void translator::assign_decimal(std::uint16_t target) {
     operand value = top();
     const unsigned places = places_of(target);
-    const bool is_fitting = places == no_places || makes_ended(value, ending::rounded, places);
+    const bool is_fitting = places == no_places || merge_rounding(value, rounding::rounded, places);
     if (is_fitting && is_last_made(value) && value.complete)
         out_.instructions.back().c = place_of(target);
     else
-        emit(places == no_places ? store_decimal_plain : steps_of(ending::rounded).plain,
+        emit(places == no_places ? store_decimal_plain : steps_of(rounding::rounded).plain,
              read(value, stack_.size() - 1), static_cast<std::int32_t>(places), place_of(target));
 }
 

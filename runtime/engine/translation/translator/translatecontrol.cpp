@@ -224,7 +224,7 @@ bool translator::call_method(const std::uint16_t* words) {
 }
 
 // Whether one argument is a reference to an item or a field: another one may contain that.
-bool translator::refer_to_parts(std::size_t arguments) const {
+bool translator::refers_to_part(std::size_t arguments) const {
     const std::size_t below = stack_.size() - arguments;
     for (std::uint32_t at = at_; arguments && at && shape_.depth[at] > below;) {
         while (shape_.depth[--at] == code_shape::unreachable && at) {
@@ -238,7 +238,7 @@ bool translator::refer_to_parts(std::size_t arguments) const {
 // Tells the instructions that copied arguments how far the call is, which comes next (lending.h). A function
 // may change the structure that it is called on, so that isn't lent to it.
 void translator::tell_copiers(std::size_t arguments, std::int32_t object) {
-    const bool may_change = refer_to_parts(arguments);
+    const bool may_change = refers_to_part(arguments);
     const auto call = static_cast<std::int32_t>(out_.instructions.size());
     for (std::size_t i = 1; i <= arguments; ++i) {
         const operand& argument = top(i);

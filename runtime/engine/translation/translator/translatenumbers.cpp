@@ -114,7 +114,7 @@ void translator::apply(const function_steps& steps) {
     need_value(top());
     // A decimal that becomes a whole number needs no digits behind the point.
     if (steps.type != type_decimal && steps.type != type_double && steps.type != type_real)
-        makes_ended(top(), ending::truncated, 0);
+        merge_rounding(top(), rounding::truncated, 0);
     operand a = pop();
     bool is_plain = !a.may_be_null();
     read(a, stack_.size());
@@ -157,52 +157,53 @@ void translator::compare(const comparison_steps& steps) {
     }
 }
 
-// Whether a floor begins here: Int is compiled as the ceiling between two signs.
+// Whether a floor begins here: Int(x) is compiled as -Ceiling(-x).
 bool translator::is_floor(std::uint16_t sign) const {
     const std::uint16_t* last = follows(op_ceiling) ? word_at(next_ + 1) : nullptr;
     return last && *last == sign;
 }
 
-// Lets the instruction that has just made the number run one of `steps`, which do more. False when there are
-// none.
-bool translator::makes(operand& number, const ending_steps* steps) {
+// The instruction that has just made the number gets another step, which also rounds it or makes it a double.
+// False when there is no such step.
+bool translator::replace_step(operand& number, const step_pair* steps) {
     if (!steps) return false;
     out_.instructions.back().run = number.complete ? steps->plain : steps->marked;
     if (number.complete) number.complete = steps->marked;
     return true;
 }
-bool translator::makes_ended(operand& number, ending end_as, std::uint64_t places) {
+bool translator::merge_rounding(operand& number, rounding how, std::uint64_t places) {
     if (number.type != type_decimal || number.may_be_null() || !is_last_made(number) ||
         places > shr::small_decimal::max_scale)
         return false;
-    return makes(number, end_result(out_.instructions.back(), end_as, static_cast<std::uint32_t>(places)));
+    return replace_step(
+        number, merged_with_rounding(out_.instructions.back(), how, static_cast<std::uint32_t>(places)));
 }
-bool translator::makes_double(operand& number) {
+bool translator::merge_conversion(operand& number) {
     if (number.type != type_decimal || !is_last_made(number) ||
-        !makes(number, give_double(out_.instructions.back())))
+        !replace_step(number, merged_with_conversion(out_.instructions.back())))
         return false;
     number.type = type_double;
     number.note = 0;
     return true;
 }
 
-// Translates Round and Truncate. False when the function must do it.
-bool translator::end_number(ending end_as) {
+// Translates the functions Round and Truncate. False when they must be called.
+bool translator::translate_rounding(rounding how) {
     if (top(2).type != type_decimal) return false;
     operand &places = top(), &number = top(2);
     if (places.is == operand_note::constant && !places.may_be_null() &&
         places.bits <= shr::small_decimal::max_scale && !number.may_be_null()) {
         const std::uint64_t count = places.bits;
         stack_.pop_back();
-        if (makes_ended(top(), end_as, count)) return true;
+        if (merge_rounding(top(), how, count)) return true;
         operand ended = pop();
-        const ending_steps& steps = steps_of(end_as);
+        const step_pair& steps = steps_of(how);
         const std::int32_t from = read(ended, stack_.size());
         const std::uint32_t made = emit(steps.plain, from, static_cast<std::int32_t>(count), next_place());
         push_number(type_decimal, false, static_cast<std::int32_t>(made), steps.marked);
         return true;
     }
-    if (end_as != ending::rounded) return false;
+    if (how != rounding::rounded) return false;
     need_flags(number);
     need_flags(places);
     read(number, stack_.size() - 2);
@@ -240,8 +241,8 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
                                                                               {u"double", type_double},
                                                                               {u"dec", type_decimal}};
     const std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
-    if (count == 2 && name == u"round") return end_number(ending::rounded);
-    if (count == 2 && name == u"truncate") return end_number(ending::truncated);
+    if (count == 2 && name == u"round") return translate_rounding(rounding::rounded);
+    if (count == 2 && name == u"truncate") return translate_rounding(rounding::truncated);
     if (count != 1) return false;
     if (name == u"sign" && top().type == type_double) return apply(steps_of_sign()), true;
     const auto* type = std::ranges::find(types, name, &std::pair<std::u16string_view, std::uint16_t>::first);
@@ -263,7 +264,7 @@ bool translator::translate_function(const std::uint16_t* words, const function_s
     const std::uint16_t depth = opcode_table[*words].words ? words[1] : std::uint16_t{1};
     if (depth == 2) return apply_below(function), true;
     if (depth != 1) return false;
-    if (*words != op_cnv_dec_to_double || !makes_double(top())) apply(function);
+    if (*words != op_cnv_dec_to_double || !merge_conversion(top())) apply(function);
     return true;
 }
 

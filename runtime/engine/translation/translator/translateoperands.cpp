@@ -105,6 +105,7 @@ std::uint16_t translator::note_stack() {
     return below;
 }
 
+// The instruction that made the number then writes its flags, too.
 void translator::need_flags(operand& read) {
     if (!read.complete) return;
     out_.instructions[read.maker].run = read.complete;

@@ -65,7 +65,7 @@ bool translator::write_number(bool has_mask) {
     step* const writer = find_number_writer(number.type, how);
     if (!writer || (how == writing::through_mask && !is_own_mask(mask))) return false;
     make_items();
-    if (plain.is_plain) makes_ended(number, ending::rounded, plain.places);
+    if (plain.is_plain) merge_rounding(number, rounding::rounded, plain.places);
     need_flags(number);
     const std::int32_t place = read(number, first);
     const std::uint32_t made = emit(writer, place, std::bit_cast<std::int32_t>(plain), own_place(first));

@@ -33,7 +33,7 @@ class translator {
     bool run();
 
   private:
-    using ending = shr::small_decimal::ending;
+    using rounding = shr::small_decimal::rounding;
     // How instructions reach a variable, field or item: its steps, and the a, b and bits that name it
     // (placesteps.h).
     struct access {
@@ -166,10 +166,10 @@ class translator {
     bool translate_function(const std::uint16_t* words, const function_steps& function);
     void join_nullable();
     bool is_floor(std::uint16_t sign) const;
-    bool makes(operand& number, const ending_steps* steps);
-    bool makes_ended(operand& number, ending end_as, std::uint64_t places);
-    bool makes_double(operand& number);
-    bool end_number(ending end_as);
+    bool replace_step(operand& number, const step_pair* steps);
+    bool merge_rounding(operand& number, rounding how, std::uint64_t places);
+    bool merge_conversion(operand& number);
+    bool translate_rounding(rounding how);
     bool convert_value(std::uint16_t type);
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
@@ -330,7 +330,7 @@ class translator {
     bool call_ancestor_event(const std::uint16_t* words);
     bool will_grow() const;
     bool call_method(const std::uint16_t* words);
-    bool refer_to_parts(std::size_t arguments) const;
+    bool refers_to_part(std::size_t arguments) const;
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
