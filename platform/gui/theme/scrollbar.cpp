@@ -29,7 +29,7 @@ scroll_layout lay_out_scroll_bar(const rectangle& area, bool upright, const scro
     scroll_layout made{upright, area, {}, {}, {}, {}};
     made.back = cut(area, upright, begin, begin + arrow);
     made.track = cut(area, upright, begin + arrow, begin + length - arrow);
-    made.on = cut(area, upright, begin + length - arrow, begin + length);
+    made.forward = cut(area, upright, begin + length - arrow, begin + length);
 
     const std::int64_t room = length - 2 * arrow;
     if (!range.scrolls() || room < shortest_thumb) return made;
@@ -46,21 +46,21 @@ scroll_layout lay_out_scroll_bar(const rectangle& area, bool upright, const scro
 scroll_part scroll_layout::at(draw::point place) const {
     if (!whole.contains(place)) return scroll_part::none;
     if (back.contains(place)) return scroll_part::back;
-    if (on.contains(place)) return scroll_part::on;
+    if (forward.contains(place)) return scroll_part::forward;
     if (thumb.empty()) return scroll_part::none;
     if (thumb.contains(place)) return scroll_part::thumb;
     return (upright ? place.y < thumb.top : place.x < thumb.left) ? scroll_part::page_back
-                                                                  : scroll_part::page_on;
+                                                                  : scroll_part::page_forward;
 }
 
 rectangle scroll_layout::area(scroll_part wanted) const {
     switch (wanted) {
         case scroll_part::back: return back;
-        case scroll_part::on: return on;
+        case scroll_part::forward: return forward;
         case scroll_part::thumb: return thumb;
         case scroll_part::page_back:
             return cut(track, upright, begin_of(track, upright), begin_of(thumb, upright));
-        case scroll_part::page_on:
+        case scroll_part::page_forward:
             return upright ? rectangle{track.left, thumb.bottom, track.right, track.bottom}
                            : rectangle{thumb.right, track.top, track.right, track.bottom};
         default: return {};
@@ -82,7 +82,7 @@ void paint_scroll_bar(draw::painter& on, const scroll_layout& bar, const scroll_
     };
     paint(on, part::scroll_track, when(!look.enabled, state::disabled), bar.track);
     paint(on, bar.upright ? part::scroll_up : part::scroll_left, of(scroll_part::back), bar.back);
-    paint(on, bar.upright ? part::scroll_down : part::scroll_right, of(scroll_part::on), bar.on);
+    paint(on, bar.upright ? part::scroll_down : part::scroll_right, of(scroll_part::forward), bar.forward);
     if (look.enabled)
         paint(on, part::scroll_thumb, of(scroll_part::thumb) | when(look.focused, state::focused), bar.thumb);
 }

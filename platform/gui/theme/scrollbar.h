@@ -18,12 +18,12 @@ struct scroll_range {
     bool scrolls() const { return last() > least; }
 };
 
-enum class scroll_part : std::uint8_t { none, back, page_back, thumb, page_on, on };
+enum class scroll_part : std::uint8_t { none, back, page_back, thumb, page_forward, forward };
 
 struct scroll_layout {
     bool upright;
-    draw::rectangle whole, back, on, track;  // the arrows at both ends, and what lies between
-    draw::rectangle thumb;                   // empty when there is no room or nothing to scroll
+    draw::rectangle whole, back, forward, track;  // the arrows at both ends, and what lies between
+    draw::rectangle thumb;                        // empty when there is no room or nothing to scroll
 
     scroll_part at(draw::point) const;
     draw::rectangle area(scroll_part) const;

@@ -40,12 +40,11 @@ void tell(HWND window, int bar, int code, int position) {
 
 int code_of(theme::scroll_part part, bool from_right) {
     using enum theme::scroll_part;
-    if (from_right) part = part == back ? on : part == on ? back : part == page_back ? page_on : page_back;
     switch (part) {
-        case theme::scroll_part::back: return SB_LINEUP;
-        case theme::scroll_part::on: return SB_LINEDOWN;
-        case theme::scroll_part::page_back: return SB_PAGEUP;
-        default: return SB_PAGEDOWN;
+        case back: return from_right ? SB_LINEDOWN : SB_LINEUP;
+        case forward: return from_right ? SB_LINEUP : SB_LINEDOWN;
+        case page_back: return from_right ? SB_PAGEDOWN : SB_PAGEUP;
+        default: return from_right ? SB_PAGEUP : SB_PAGEDOWN;
     }
 }
 
