@@ -208,7 +208,8 @@ bool EnableWindow(HWND window, bool enable) {
     return gui::on_thread_of(window, [=] {
         const gui::facts found = gui::facts_of(window);
         const bool was_disabled = found.has(WS_DISABLED);
-        if (!found || was_disabled != enable) return was_disabled;
+        const bool is_so_already = was_disabled == !enable;
+        if (!found || is_so_already) return was_disabled;
         if (!enable) gui::let_go(window);
         gui::change_style(window, enable ? 0 : WS_DISABLED, enable ? WS_DISABLED : 0);
         SendMessageW(window, WM_ENABLE, enable, 0);

@@ -45,7 +45,7 @@ unveiled part_seen(draw::size size, animation steps, double seen) {
     if (across < 0) area.left = size.width - of(size.width);
     if (down > 0) area.bottom = of(size.height);
     if (down < 0) area.top = size.height - of(size.height);
-    const bool slides = steps <= animation::slide_left;
+    const bool slides = steps <= animation::slide_left;  // the first four of the list
     const draw::point hidden{size.width - area.width(), size.height - area.height()};
     return {area, slides ? draw::point{-across * hidden.x, -down * hidden.y} : draw::point{}};
 }

@@ -88,7 +88,8 @@ void press_key(HWND window, std::uintptr_t key) {
                alt = GetKeyState(VK_MENU) < 0;
     const bool is_alone = !shift && !control;  // with Shift or Ctrl, Alt may change the keyboard's layout
     state.menu_key = is_alone && (key == VK_MENU || key == VK_F10) ? static_cast<std::uint16_t>(key) : 0;
-    const bool is_for_ribbon = (key == VK_F1 && control) || key == VK_F1 + 5;
+    constexpr std::uint16_t f6 = VK_F1 + 5;
+    const bool is_for_ribbon = (key == VK_F1 && control) || key == f6;
     if (is_for_ribbon && give_key_to_ribbon(window, key)) return;
     if (key == VK_F1) ask_for_help(window);
     if (key == VK_F10 && shift) {

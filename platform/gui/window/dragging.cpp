@@ -41,7 +41,8 @@ drop_effect ask_target(const input& what) {
     return before == next ? target->within(what.effect) : target->enter(what.effect);
 }
 
-// Drops only what the target has agreed to take. A busy window may have been asked after the user let go.
+// Drops only what the target has agreed to take. The screen can't check that: when the window was busy, the
+// target was asked only after the user had let go.
 drop_effect drop_on_target(const input& what) {
     const HWND window = std::exchange(mine().dragged_over, nullptr);
     const bool is_wanted = std::exchange(mine().drop_answer, drop_effect::none) != drop_effect::none;
@@ -86,7 +87,8 @@ void take_drag(const input& what) {
             if (!mine().drags) return;
             if (what.effect != drop_effect::none && mine().show_taken_drag) return mine().show_taken_drag();
             return show_pointer_now(what.effect == drop_effect::none ? IDC_NO : IDC_ARROW);
-        default: mine().drag_result = what.effect;
+        case input_kind::drag_ended: mine().drag_result = what.effect; return;
+        default: return;
     }
 }
 

@@ -19,7 +19,8 @@ struct caption_buttons {
 draw::rectangle caption_of(const facts& window) {
     if ((window.style & WS_CAPTION) != WS_CAPTION || display_frame_of(window).top) return {};
     const edges frame = frame_of(window.style, window.extended_style);
-    return {frame.left, frame.right, window.outer.width() - frame.right, frame.top};
+    const int border = frame.right;  // as wide above the caption as at the sides; frame.top includes both
+    return {frame.left, border, window.outer.width() - border, frame.top};
 }
 
 bool is_mirrored(const facts& window) { return window.extended_style & WS_EX_LAYOUTRTL; }

@@ -73,6 +73,7 @@ MSG pointer_message(const input& what, const target& to) {
         message.wParam = static_cast<std::uint32_t>(what.wheel) << 16 | held;
         return message;
     }
+    // Behind the move, each button has three messages: pressed, released, pressed twice.
     const std::uint32_t first = inside ? WM_MOUSEMOVE : WM_NCMOUSEMOVE;
     message.message = first;
     if (what.kind == input_kind::button_down) {
@@ -162,7 +163,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;
         }
-        const bool twice = is_double(what, to.window);
+        const bool twice = is_double(what, to.window);  // then a third press counts as a first one
         state.last_click = {twice ? nullptr : to.window, what.button, what.time, what.on_screen};
     }
     if (!IsWindow(to.window)) return false;

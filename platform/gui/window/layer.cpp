@@ -151,7 +151,7 @@ class shown_windows final : public win::window_layer {
 };
 
 shown_windows the_layer;
-const bool known = (win::upper_layer = &the_layer) != nullptr;
+const bool known = (win::upper_layer = &the_layer) != nullptr;  // runs before main()
 
 struct waiting_loop {
     bool (*done)(void*);

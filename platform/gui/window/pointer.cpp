@@ -8,7 +8,7 @@ namespace gui {
 namespace {
 
 int frame_pointer(int hit) {
-    switch (hit - HTLEFT + 1) {
+    switch (hit - HTLEFT + 1) {  // the border's number, as in frame.cpp
         case 1:
         case 2: return IDC_SIZEWE;
         case 3:

@@ -58,9 +58,9 @@ draw::rectangle free_icon_place(const facts& window) {
 bool show_here(HWND window, int how) {
     const facts found = facts_of(window);
     if (!found) return false;
-    const bool was = found.has(WS_VISIBLE);
+    const bool was_visible = found.has(WS_VISIBLE);
     if (how == SW_HIDE) {
-        if (!was) return false;
+        if (!was_visible) return false;
         SendMessageW(window, WM_SHOWWINDOW, 0, 0);
         SetWindowPos(window, nullptr, 0, 0, 0, 0, unmoved | SWP_NOACTIVATE | SWP_NOZORDER | SWP_HIDEWINDOW);
         return true;
@@ -71,16 +71,16 @@ bool show_here(HWND window, int how) {
                                 : how == SW_SHOWMINIMIZED || how == SW_MINIMIZE || how == SW_SHOWMINNOACTIVE
                                     ? WS_MINIMIZE
                                     : 0;
-    if (!was) SendMessageW(window, WM_SHOWWINDOW, 1, 0);
+    if (!was_visible) SendMessageW(window, WM_SHOWWINDOW, 1, 0);
     const bool large_again =
         how == SW_RESTORE && found.has(WS_MINIMIZE) && part_of(window) && part_of(window)->was_maximised;
     if (!keeps_state) restore_as(window, large_again ? WS_MAXIMIZE : state);
-    if (was && keeps_state) return true;
+    if (was_visible && keeps_state) return true;
     const std::uint32_t rest =
         quiet || state == WS_MINIMIZE || found.parent ? SWP_NOACTIVATE | SWP_NOZORDER : 0;
     SetWindowPos(window, nullptr, 0, 0, 0, 0, unmoved | SWP_SHOWWINDOW | rest);
     if (state == WS_MINIMIZE && mine().active == window) leave_active(window);
-    return was;
+    return was_visible;
 }
 
 // Hides the windows that belong to one that becomes an icon, and shows them again with it. If a window

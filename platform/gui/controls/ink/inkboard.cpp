@@ -88,9 +88,12 @@ void ink_board::lift(draw::point place) {
 }
 
 // A single point is dropped: another window has got the pointer right after the press, and nothing was drawn.
-void ink_board::lose_pointer() { pen_&& pen_.stroke()->points().size() == 1 ? stop() : end(); }
+void ink_board::lose_pointer() {
+    const bool is_point = pen_ && pen_.stroke()->points().size() == 1;
+    is_point ? stop() : end();
+}
 
-// The press has ended before any script runs in an event.
+// Forgets the press first: the calls below run scripts, which may begin another one or destroy the window.
 void ink_board::end() {
     const doing done = std::exchange(does_, doing::nothing);
     if (done == doing::nothing) return;
@@ -109,8 +112,8 @@ void ink_board::stop() {
     if (pen_) redraw(pen_.end().bounds());
 }
 
-// Whether the stroke was a gesture, or isn't wanted as ink.
-bool ink_board::is_gesture(const ink::stroke& stroke) {
+// Tells the program of a gesture. Returns false when the stroke is to be kept as ink.
+bool ink_board::take_gesture(const ink::stroke& stroke) {
     using ink_picture::collects;
     if (settings_.collects == collects::ink) return false;
     const bool only = settings_.collects == collects::gestures;
@@ -120,7 +123,7 @@ bool ink_board::is_gesture(const ink::stroke& stroke) {
 }
 
 void ink_board::take_stroke(ink::stroke stroke) {
-    if (is_gesture(stroke) || its_.gone()) return;
+    if (take_gesture(stroke) || its_.gone()) return;
     redraw(sheet_.add(stroke));
     if (its_.tell_stroke() && !its_.gone()) redraw(sheet_.take_back(stroke));
 }

@@ -22,7 +22,7 @@ class ink_board_window {
     virtual void redraw(const draw::rectangle& area) = 0;
     // The window has to hold the pointer while the pen is down.
     virtual void keep_pointer(bool on) = 0;
-    // Tells the program of a gesture. True when the program refuses it.
+    // These two return true when the program refuses the gesture or the stroke.
     virtual bool tell_gesture(ink::tap kind) = 0;
     virtual bool tell_stroke() = 0;
     virtual void tell_selection() = 0;
@@ -75,7 +75,7 @@ class ink_board {
     void stop();
     void erase(const std::vector<ink::point>& way);
     void take_stroke(ink::stroke);
-    bool is_gesture(const ink::stroke&);
+    bool take_gesture(const ink::stroke&);
     void take_loop(const ink::stroke&);
     template <typename Change>
     void change_selection(Change);

@@ -43,7 +43,7 @@ class ink_edit_control final : public edit_control {
     void press(draw::point place);
     void lift(std::uintptr_t first, std::intptr_t second);
     void take_stroke(ink::stroke);
-    bool is_gesture(const ink::stroke&);
+    bool take_gesture(const ink::stroke&);
     bool has_more_than(std::size_t strokes) const { return sheet_.strokes().size() > strokes; }
     void wait_for_more();
     void read_later();
@@ -110,8 +110,10 @@ void ink_edit_control::lift(std::uintptr_t first, std::intptr_t second) {
     if (!gone()) edit_control::handle(WM_LBUTTONUP, first, second);
 }
 
+// Types what a gesture stands for. Returns false when the stroke is to be kept as ink.
+//
 // Gestures count only while no ink waits to be read: a line to the side may also be the bar of a letter.
-bool ink_edit_control::is_gesture(const ink::stroke& stroke) {
+bool ink_edit_control::take_gesture(const ink::stroke& stroke) {
     if (settings_.takes != ink_edit::takes::ink_and_gestures || !sheet_.empty()) return false;
     const auto kind = static_cast<std::int32_t>(ink::gesture_of(stroke));
     if (kind < 0) return false;
@@ -122,7 +124,7 @@ bool ink_edit_control::is_gesture(const ink::stroke& stroke) {
 }
 
 void ink_edit_control::take_stroke(ink::stroke stroke) {
-    if (is_gesture(stroke) || gone()) return;
+    if (take_gesture(stroke) || gone()) return;
     redraw(sheet_.add(stroke));
     const bool is_refused = notify_parent(INN_STROKE) != 0;
     if (gone()) return;

@@ -30,7 +30,7 @@ std::vector<ink::point> latest_pen_points(HWND window, draw::point message, draw
     };
     constexpr double near_enough = 2;
     std::vector<ink::point> points;
-    bool is_there = false;
+    bool is_there = false;  // whether the last move ends at the place in the message
     for (const pen_point& each : moves.points) {
         const double x = each.x - corner.x, y = each.y - corner.y;
         is_there = std::abs(x - message.x) <= near_enough && std::abs(y - message.y) <= near_enough;
