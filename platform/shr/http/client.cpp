@@ -35,7 +35,8 @@ bool is_callers(const header& line) {
 }
 
 bool is_for_every_server(const header& line) {
-    return line.is_about(u"Accept") || line.is_about(u"Content-") || line.has_name(u"User-Agent");
+    return line.name_begins_with(u"Accept") || line.name_begins_with(u"Content-") ||
+           line.has_name(u"User-Agent");
 }
 
 std::string method_of(const request& wanted) {
@@ -83,7 +84,8 @@ std::u16string_view redirect(const request& wanted, std::int32_t status, std::u1
     if (now.method != "HEAD" && (status == 303 || (status <= 302 && now.method == "POST"))) {
         now.method = "GET";
         now.body = nullptr;
-        now.headers = only(now.headers, [](const header& line) { return !line.is_about(u"Content-"); });
+        now.headers =
+            only(now.headers, [](const header& line) { return !line.name_begins_with(u"Content-"); });
     }
     if (!is_same) now.headers = only(now.headers, is_for_every_server);
     now.url = std::move(next);

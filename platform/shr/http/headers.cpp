@@ -35,7 +35,7 @@ bool header::has_name(std::u16string_view other) const {
     return !name.empty() && std::ranges::equal(name, other, {}, lower, lower);
 }
 
-bool header::is_about(std::u16string_view beginning) const {
+bool header::name_begins_with(std::u16string_view beginning) const {
     return header{name.substr(0, beginning.size()), {}}.has_name(beginning);
 }
 

@@ -1,4 +1,4 @@
-// The lines of a text of headers, one after the other.
+// Reads HTTP headers from a text with one header in each line.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@ struct header {
     // Whether a server would read it as this one header.
     bool is_valid() const;
     bool has_name(std::u16string_view other) const;
-    bool is_about(std::u16string_view beginning) const;  // compares the name's beginning
+    bool name_begins_with(std::u16string_view beginning) const;
     void add_to(std::u16string& headers) const;
 };
 
