@@ -38,11 +38,11 @@ void code_writer::jump(opcode number, label& to) {
     finish(first);
 }
 
-void code_writer::begin_try(label& handlers, label& last) {
+void code_writer::begin_try(label& handlers, label& finally) {
     std::size_t first = code_.size();
     code_.push_back(op_push_try);
     add_jump(handlers);
-    add_jump(last);
+    add_jump(finally);
     finish(first);
 }
 

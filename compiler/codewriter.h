@@ -22,7 +22,8 @@ class code_writer {
     // Writes `wide` as two words, the low one first.
     void emit_wide(opcode number, std::uint32_t wide, std::initializer_list<std::uint16_t> words = {});
     void jump(opcode number, label& to);
-    void begin_try(label& handlers, label& last);
+    // An exception in the code that follows goes on at `handlers`, one in a handler at `finally`.
+    void begin_try(label& handlers, label& finally);
     void place(label& here);
     void begin_line(std::uint32_t line);
 

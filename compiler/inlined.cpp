@@ -11,7 +11,7 @@ struct inlined_row {
     std::uint16_t count;
     opcode code;
     std::uint16_t result;
-    bool frees;
+    bool frees;  // whether the opcode is told that its argument is to be freed
 };
 constexpr inlined_row rows[] = {
 #define INLINED(name, argument, count, opcode, result, frees) \

@@ -9,6 +9,7 @@ namespace quillon {
 
 namespace {
 
+// The event `fired` comes from the script `by`, which has this slot, before or after that of the ancestor.
 struct firing {
     std::u16string_view fired, by;
     std::uint16_t slot;

@@ -70,7 +70,7 @@ script_compiler::local* script_compiler::declare_local(std::uint32_t line, const
 }
 
 std::uint16_t script_compiler::hidden_local(const value_type& type) {
-    const name* word = unit_.names.find(u"\1" + shr::digits(locals_.size()));
+    const name* word = unit_.names.find(u"\1" + shr::digits(locals_.size()));  // no script can write that
     local* made = declare_local(script_.source->line, word, type);
     return made ? made->place.index : std::uint16_t{0};
 }

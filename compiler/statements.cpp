@@ -238,11 +238,11 @@ void script_compiler::compile_result(result_statement& each) {
 }
 
 void script_compiler::compile_attempt(attempt_statement& each) {
-    label handlers, last, routine, end;
-    code_.begin_try(handlers, last);
+    label handlers, finally, routine, end;
+    code_.begin_try(handlers, finally);
     attempts_.push_back({each.has_last ? &routine : nullptr});
     compile(each.body);
-    code_.jump(op_jump, last);
+    code_.jump(op_jump, finally);
     code_.place(handlers);
     for (const catch_clause& clause : each.clauses) {
         label next;
@@ -256,11 +256,11 @@ void script_compiler::compile_attempt(attempt_statement& each) {
         if (caught) code_.emit(op_catch_exception);
         if (caught) code_.jump(op_jumpfalse, next);
         compile(clause.body);
-        code_.jump(op_jump, last);
+        code_.jump(op_jump, finally);
         code_.place(next);
         locals_.resize(known);
     }
-    code_.place(last);
+    code_.place(finally);
     attempts_.pop_back();
     if (each.has_last) code_.begin_line(each.last_line);
     if (each.has_last) code_.jump(op_gosub, routine);

@@ -117,16 +117,18 @@ class block_finder {
     bool begins_after_all(const line_start& start) const {
         std::u16string_view end = end_;
         if (end == u"forward") return false;
-        std::size_t first = has_access(start);
+        const std::size_t first = keyword_place(start);
         bool is_routine_head = (start.is(first, u"function") || start.is(first, u"subroutine")) &&
                                start.count > first + 1 && end != u"prototypes";
         // In a type, `event NAME` declares an event.
         const bool is_event_head = start.is(0, u"event") && start.count == 2 && !start.sign && end != u"type";
         return is_routine_head || is_event_head || (start.is(0, u"global") && start.is(1, u"type"));
     }
-    static bool has_access(const line_start& start) {
-        return start.is(0, u"public") || start.is(0, u"private") || start.is(0, u"protected") ||
-               start.is(0, u"system") || start.is(0, u"global");
+    // The word that tells what is declared: the second one behind `public` and its like.
+    static std::size_t keyword_place(const line_start& start) {
+        const bool has_access = start.is(0, u"public") || start.is(0, u"private") ||
+                                start.is(0, u"protected") || start.is(0, u"system") || start.is(0, u"global");
+        return has_access ? 1 : 0;
     }
 
     // Whether the line continues the last block: lines of one kind that have no `end` form one block.
@@ -137,7 +139,7 @@ class block_finder {
     }
 
     std::uint32_t kind_of(const line_start& start) {
-        std::size_t first = has_access(start);
+        const std::size_t first = keyword_place(start);
         if (start.is(0, u"forward")) {
             end_ = start.is(1, u"prototypes") ? u"prototypes" : u"forward";
             return start.is(1, u"prototypes") ? source_forward_prototypes : source_declaration;

@@ -73,8 +73,8 @@ void scanner::skip_blanks() {
     }
 }
 
-// Whether the line that begins here shows that a parenthesis was not closed.
-bool scanner::resumes_lines() {
+// Whether a statement begins here. Within a parenthesis that shows that it was not closed.
+bool scanner::begins_statement() {
     std::uint32_t place = at_;
     while (place < text_.size() && (text_[place] == u' ' || text_[place] == u'\t')) ++place;
     std::uint32_t end = place;
@@ -116,7 +116,7 @@ void scanner::to_next_token() {
     while (nesting_ && at(0) == u'\n') {
         ++at_;
         ++line_;
-        if (resumes_lines()) {
+        if (begins_statement()) {
             nesting_ = 0;
             --at_;
             --line_;
@@ -163,7 +163,7 @@ void scanner::scan_number(token& made) {
         made.kind = token_kind::decimal_number;
         for (++at_; is_digit(at(0));) ++at_;
     }
-    std::size_t sign = at(1) == u'-' || at(1) == u'+';
+    const std::size_t sign = at(1) == u'-' || at(1) == u'+' ? 1 : 0;  // the length of the exponent's sign
     if ((at(0) | 0x20) == u'e' && is_digit(at(1 + sign))) {
         made.kind = token_kind::real_number;
         for (at_ += static_cast<std::uint32_t>(1 + sign); is_digit(at(0));) ++at_;

@@ -101,7 +101,7 @@ class scanner {
     bool scan_token(token& made);  // false when no token begins here
     void skip_blanks();
     void skip_comment();
-    bool resumes_lines();
+    bool begins_statement();
     void scan_number(token& made);
     void scan_text(token& made, char16_t quote);
     token_kind scan_sign(char16_t first);
