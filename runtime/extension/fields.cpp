@@ -61,6 +61,7 @@ value_record* read_indirect(COV_Session& extension_session, OVObject object, OVI
     value_record* kept =
         extension_session.own({0, value_word::inline32 | value_flag::null | value_flag::takes_any, type_any});
     const bool is_kept = kept && ot_set_lvalue(session, its_class->group->id, kept, &result, 0);
+    // The caller of a function owns numbers and texts in the result, but no object.
     if (!is_kept && !holds_object(result)) ot_free_out_node(session, &result);
     return is_kept ? kept : nullptr;
 }

@@ -31,16 +31,19 @@ inline constexpr std::uint32_t oldest_group_version = 0x10000;
 // Checks a group of which only the global symbols were read.
 [[nodiscard]] bool check_global_symbols(const ob_group* group);
 
-// How a class in another entry was when this group was compiled. The class is either the nearest ancestor
-// that a class of this group has in another entry, or one that this group uses.
+// How a class in another entry was when this group was compiled:
+//
+//   the class there                     class_id                               used_fields
+//   the nearest ancestor there of a     id of the class in this group          0
+//     class of this group
+//   a main class that this group uses   its global symbol, from 1              1 + number of its own fields
+//   another type that this group uses   id of the type in this group           1 + number of fields or items
+//
+// The id of a class of this group can't be taken for a global symbol (is_group_class).
 struct class_inheritance {
     std::uint64_t digest;
-    // For a main class that is used, its global symbol, from 1; for all others, the type's id in this group.
-    // 0 ends the list.
-    std::uint16_t class_id;
+    std::uint16_t class_id;  // 0 ends the list
     std::uint16_t slots, own_slots;
-    // The number of fields or items that the class had, + 1. Of a main class only its own fields count. 0 for
-    // an ancestor.
     std::uint16_t used_fields;
 
     bool is_of_ancestor() const { return !used_fields; }

@@ -250,13 +250,13 @@ class routine_choice {
 
 std::uint32_t ob_argmatch_arg_add(COB_THIS* session, ob_argmatch_call* call, const ob_given_argument& given) {
     call_argument& argument = call->arguments[call->count];
-    argument = {argument_kind::other,
-                (given.flags & 1) != 0,
-                (given.flags & 2) != 0,
-                given.type,
-                no_place,
-                given.dimensions,
-                given.bounds};
+    argument = {.kind = argument_kind::other,
+                .is_array = (given.flags & 1) != 0,
+                .by_reference = (given.flags & 2) != 0,
+                .type = given.type,
+                .place = no_place,
+                .dimensions = given.dimensions,
+                .bounds = given.bounds};
     if (is_class_type(given.type)) {
         argument.kind = argument_kind::object;
         argument.place = {find_group(session, given.group_id), given.type};

@@ -13,7 +13,7 @@ struct wanted_names {
     std::uint32_t kind;
     bool with_ancestors;
     bool declared_events;
-    bool without_external;
+    bool without_own_external;  // those of ancestors are listed nevertheless
 
     bool wants(const ob_prototype& prototype) const {
         if (kind != proto_all && prototype.is_event() != (kind == proto_events)) return false;
@@ -54,7 +54,7 @@ ob_proto_name* list_names(COB_THIS* session, class_place place, const wanted_nam
         });
     std::vector<ob_proto_name> names;
     for (; !ancestors.empty(); ancestors.pop_back()) add_names(names, ancestors.back(), wanted, false);
-    add_names(names, place, wanted, wanted.without_external);
+    add_names(names, place, wanted, wanted.without_own_external);
     if (names.empty()) return nullptr;
     auto* list = create_array<ob_proto_name>(session, names.size(), session->list_subpool);
     if (!list) return nullptr;

@@ -17,7 +17,7 @@ static bool arguments_match(COB_THIS* session, ob_group* group, const ob_prototy
             return false;
         if (argument.mode() == given.mode()) continue;
         if (argument.mode() == pass_variable) return false;
-        *status = proto_no_name;
+        *status = pass_mode_differs;
     }
     return true;
 }
@@ -31,7 +31,7 @@ bool objmgr::is_wanted(COB_THIS* session, ob_group* group, const ob_prototype& p
     if (!arguments_match(session, group, prototype, wanted, status)) return false;
     if (wanted.return_type != any_return_type &&
         !ot_types_match(session, group, prototype.return_type, wanted.group, wanted.return_type))
-        *status = proto_argument_count;
+        *status = return_type_differs;
     return true;
 }
 

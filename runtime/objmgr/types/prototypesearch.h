@@ -16,8 +16,11 @@ struct wanted_prototype {
     std::uint16_t return_type = any_return_type;
 };
 
-// Whether a prototype of the group is the wanted one. If so, the status tells what differs nevertheless:
-// proto_no_name a pass mode, proto_argument_count the return type.
+// What may differ although the prototype is the wanted one. Callers of ob_proto_overload_search() know these
+// numbers; other searches use them for failures.
+inline constexpr std::uint32_t pass_mode_differs = proto_no_name, return_type_differs = proto_argument_count;
+
+// Whether a prototype of the group is the wanted one. If so, the status is proto_found or one of the above.
 bool is_wanted(COB_THIS* session, ob_group* group, const ob_prototype& prototype,
                const wanted_prototype& wanted, std::uint32_t* status);
 // Returns the index of the first prototype that is the wanted one.

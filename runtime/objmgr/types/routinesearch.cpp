@@ -28,8 +28,8 @@ bool is_below(COB_THIS* session, const class_place& place, const class_place& an
 // Whether an ancestor has the same function with another return type or other pass modes.
 bool has_conflict(COB_THIS* session, const class_place& place, const ob_prototype& prototype) {
     return ob_proto_overload_search(session, place.group, place.id, plain_name(place.group, prototype),
-                                    prototype.is_event(), prototype.return_type,
-                                    arguments_of(place.group, prototype),
+                                    prototype.is_event() ? proto_events : proto_functions,
+                                    prototype.return_type, arguments_of(place.group, prototype),
                                     prototype.argument_count()) != proto_found;
 }
 
