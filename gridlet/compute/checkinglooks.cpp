@@ -26,7 +26,8 @@ void check_formats(const definition& given, quillon::report& mistakes) {
     }
 }
 
-// Reports fields around a crosstab that name other columns than that of its rows.
+// Headers and footers of a crosstab can compute only from the column whose values make its rows. Reports the
+// fields there that use others.
 void check_crosstab(const definition& given, quillon::report& mistakes) {
     const element* const row = given.find(given.crosstab->row);
     definition around;

@@ -9,9 +9,13 @@ namespace gridlet {
 
 namespace {
 
+void skip_blanks(std::u16string_view text, std::uint32_t& place) {
+    while (place < text.size() && shr::is_blank(text[place])) ++place;
+}
+
 // Skips blanks, and the word if it comes next; returns whether it does.
 bool take_word(std::u16string_view text, std::uint32_t& place, std::u16string_view word) {
-    while (place < text.size() && shr::is_blank(text[place])) ++place;
+    skip_blanks(text, place);
     const std::u16string_view next = text.substr(place, word.size());
     const std::size_t end = place + word.size();
     if (!same_name(next, word) || (end < text.size() && quillon::continues_name(text[end]))) return false;
@@ -27,9 +31,10 @@ bool calculator::read_sort(std::u16string_view fields, std::vector<sort_field>& 
     quillon::name_table words;
     quillon::arena memory;
     std::uint32_t place = 0, line = 1;
-    if (take_word(fields, place, u"") && place == fields.size()) return true;
+    skip_blanks(fields, place);
+    if (place == fields.size()) return true;
     do {
-        (void)take_word(fields, place, u"");
+        skip_blanks(fields, place);
         const std::uint32_t start = place;
         quillon::parser(fields, 1, words, memory, mistakes).parse_part(place, line);
         if (!mistakes.is_empty() || place <= start) return false;
@@ -39,7 +44,7 @@ bool calculator::read_sort(std::u16string_view fields, std::vector<sort_field>& 
         made.is_descending = take_word(fields, place, u"desc");
         if (!made.is_descending) (void)take_word(fields, place, u"asc");
         read.push_back(std::move(made));
-        (void)take_word(fields, place, u"");
+        skip_blanks(fields, place);
     } while (place < fields.size() && fields[place++] == u',');
     return place == fields.size() && fields.back() != u',';
 }

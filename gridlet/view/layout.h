@@ -42,13 +42,13 @@ class layout {
     explicit layout(looks& of);
     ~layout();
 
-    // A number that changes whenever something may look different.
+    // A number that changes whenever something may look different. Widens columns first if has_cut().
     std::uint64_t version();
     std::int32_t width();   // of the widest band
     std::int64_t height();  // of the strip
     // Makes columns wide enough for all their numbers, and may run functions of the application for that.
-    // Otherwise a column gets wider after a number was cut on the screen, with the next call of version().
     void fit_numbers();
+    // Whether a painted number did not fit its column, which the next call of version() widens.
     bool has_cut() const;
     // The height of the window. In a form each row is at least as high, so that one row shows at a time.
     void set_room(std::int32_t height);

@@ -77,10 +77,13 @@ bool take_end(story& body) {
 // Only whole documents have a page setup.
 bool is_document(std::u16string_view rtf) { return rtf.find(u"\\margl") != rtf.npos; }
 
+// Replaces an empty document, with its paper, header and footer. The next text that a script inserts begins a
+// new paragraph if the stored text has ended one.
 void put_document(rich_control& control, const char16_t* rtf) {
     contents all = read_stored(rtf, as_read_here(control, extent::piece));
-    const bool has_ended = is_rtf(rtf) && take_end(all.of(band::body)) &&
-                           !(is_document(rtf) && is_empty({all.of(band::body).back()}));
+    bool has_ended = is_rtf(rtf) && take_end(all.of(band::body));
+    // A whole document may have another empty paragraph at its end, which takes that text.
+    if (has_ended && is_document(rtf)) has_ended = !is_empty({all.of(band::body).back()});
     control.replace_all(std::move(all));
     control.choose({control.end_of_text(), control.end_of_text()});
     if (has_ended) control.paragraph_has_ended();
@@ -95,9 +98,6 @@ void put_piece(rich_control& control, const char16_t* rtf) {
     control.edited().forget_steps();
 }
 
-// Replaces an empty document, so that a stored one comes back with its paper, header and footer. The next
-// text that a script inserts begins a new paragraph if the pasted text has ended one, but uses the empty
-// paragraph at the end of a stored document.
 std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number, std::int32_t) {
     const auto in = band_of(number);
     if (!rtf || !in) return answer::failed;
