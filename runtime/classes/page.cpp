@@ -78,33 +78,42 @@ void write_fields(std::ostream& out, const std::vector<const member*>& fields) {
     }
 }
 
+// Returns the attributes that functions read and write, other than the given ones, as if they were fields.
+std::deque<member> other_attributes(const class_declaration& declared,
+                                    const std::vector<const member*>& given) {
+    std::deque<member> found;
+    for (const member& one : declared.members) {
+        auto* own = std::get_if<attribute>(&one.fact);
+        if (!own) continue;
+        const bool is_given = std::ranges::any_of(given, [&](const member* shown) {
+            return shown_name(std::get<field>(shown->fact)) == own->name;
+        });
+        if (!is_given) found.push_back({one.where, field{.name = own->name, .type = own->type}, one.note});
+    }
+    return found;
+}
+
 void write_class(std::ostream& out, const numbered_class& each, const page_calls& calls) {
     const class_declaration& declared = *each.declared;
     out << "\n## " << narrow(declared.name) << "\n\n";
     std::vector<const member*> fields;
-    std::string begins, font;
+    bool has_font = false;
+    std::string begins;
     for (const member& one : declared.members) {
         if (auto* value = std::get_if<initial_value>(&one.fact))
             begins +=
                 (begins.empty() ? "" : ", ") + narrow(value->field) + " = " + value_of(u"", value->value);
         auto* own = std::get_if<field>(&one.fact);
         if (!own || !is_for_people(*own)) continue;
-        one.group == u"font" ? void(font = "It has a font. ") : fields.push_back(&one);
+        one.group == u"font" ? void(has_font = true) : fields.push_back(&one);
     }
-    if (!is_abstract(*each.ancestor)) font += "It has all that `" + narrow(declared.ancestor) + "` has. ";
-    std::deque<member> by_functions;
-    for (const member& one : declared.members) {
-        auto* own = std::get_if<attribute>(&one.fact);
-        if (!own) continue;
-        const bool is_known = std::ranges::any_of(fields, [&](const member* shown) {
-            return shown_name(std::get<field>(shown->fact)) == own->name;
-        });
-        if (!is_known)
-            by_functions.push_back({one.where, field{.name = own->name, .type = own->type}, one.note});
-    }
-    for (const member& one : by_functions) fields.push_back(&one);
-    if (each.ancestor->declared->name == u"dragobject") font += calls.told_as_missing(declared);
-    if (!font.empty()) out << font.substr(0, font.size() - 1) << "\n\n";
+    const std::deque<member> others = other_attributes(declared, fields);
+    for (const member& one : others) fields.push_back(&one);
+
+    std::string intro = has_font ? "It has a font. " : "";
+    if (!is_abstract(*each.ancestor)) intro += "It has all that `" + narrow(declared.ancestor) + "` has. ";
+    if (each.ancestor->declared->name == u"dragobject") intro += calls.told_as_missing(declared);
+    if (!intro.empty()) out << intro.substr(0, intro.size() - 1) << "\n\n";
     if (!begins.empty()) out << "    " << begins << "\n";
     write_fields(out, fields);
     calls.write(out, declared);
