@@ -52,7 +52,8 @@ bool restarts(COB_THIS* session) {
     return !session->close_event_ran && app::create_application(session, session->appl_class);
 }
 
-// Finds the trace switches in a command line. The digits behind several "/DEBUG=" are read as one number.
+// Finds the trace switches in a command line. Several "/DEBUG=" make one number, as callers expect: /DEBUG=1
+// /DEBUG=2 means 12.
 std::optional<std::uint32_t> wanted_trace(std::u16string_view line) {
     std::u16string text(line);
     for (char16_t& each : text)
@@ -102,7 +103,8 @@ shr_trace_context* trace_of_program(std::u16string_view command_line, const std:
     return trace;
 }
 
-// Each run gets the same random numbers, also after a restart. Its further sessions continue them.
+// Each run gets the same random numbers, also after a restart. Sessions that it opens later go on in the same
+// sequence.
 void run_application(COB_THIS* session, const std::function<bool()>& open) {
     do {
         ot_randomize(session, 1);

@@ -107,7 +107,7 @@ class OVIDateImpl
     OVRESULT Compare(OVIDate* other, std::int32_t* difference) override {
         return give_of_both(other, difference, compare_dates);
     }
-    OVRESULT ToString(OVIString**) override { return OVRESULT_FAIL; }
+    OVRESULT ToString(OVIString**) override { return OVRESULT_FAIL; }  // as callers expect
     OVRESULT FromString(OVIString* text) override { return parse(text, shr_kind_date); }
     OVRESULT GetDayName(OVIString** name) override {
         if (!name || !value_) return OVRESULT_FAIL;
@@ -139,7 +139,7 @@ class OVITimeImpl
     OVRESULT Compare(OVITime* other, std::int32_t* difference) override {
         return give_of_both(other, difference, compare_times);
     }
-    OVRESULT ToString(OVIString**) override { return OVRESULT_FAIL; }
+    OVRESULT ToString(OVIString**) override { return OVRESULT_FAIL; }  // as callers expect
     OVRESULT FromString(OVIString* text) override { return parse(text, shr_kind_time); }
 };
 

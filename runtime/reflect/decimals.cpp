@@ -29,7 +29,7 @@ class OVIDecimalImpl : public held_value<OVIDecimalImpl, shr_dec, answers<OVIDec
         shr_dec read;
         return shr_dec_from_double(&read, value) ? keep(read) : OVRESULT_FAIL;
     }
-    OVRESULT ToString(OVIString**) override { return OVRESULT_FAIL; }
+    OVRESULT ToString(OVIString**) override { return OVRESULT_FAIL; }  // as callers expect
     OVRESULT FromString(OVIString* string) override {
         const char16_t* text = text_of(string);
         shr_dec read;

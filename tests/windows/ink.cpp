@@ -21,6 +21,8 @@ void sign_notes(const shr::db::settings& login) {
         user.drag({window, {260, 90}}, {window, {330, 40}});
         show(user, "in-gridlet");
         user.click(u"Save");
+        // done[1] to done[8] in form.srw: the last two ask for a column without ink and a row that isn't
+        // there.
         EXPECT_EQ(tests::text_of(told), u"1 1 1 1 1 1 -1 -1 ");
         show(user, "in-item");
         user.click(u"Clear");

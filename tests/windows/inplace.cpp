@@ -238,6 +238,7 @@ TEST_F(InPlace, ScriptsBeginAndEndIt) {
     run(user, "form", [&] {
         const form own(user.find(u"Form"));
         user.click(u"Verbs");
+        // In the order of the calls in form.srw: the object can't be opened, and the last two have no object.
         EXPECT_EQ(own.text(), u"0 0 0 0 -3 0 0 -1 -1 ");
         user.close(own.window);
     });
