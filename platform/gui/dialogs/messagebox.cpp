@@ -133,6 +133,7 @@ class message_box final : public dialog {
         const bool copies = key == u'C' && GetKeyState(VK_CONTROL) < 0,
                    moves = key == VK_TAB || (key >= VK_PRIOR && key <= VK_DOWN);
         if (!notice_.takes_key(copies || moves)) {
+            if (key == VK_RETURN) MessageBeep(0);  // for those who type from paper
             lead_letter(from, nullptr);
             return true;
         }
