@@ -199,7 +199,8 @@ class connection {
 };
 
 // Makes several statements take effect as a whole or not at all, also with autocommit and within a
-// transaction. Results of other statements stay open. When a script commits, rolls back or disconnects
+// transaction. Results of other statements stay open. When a repeated statement that writes has failed, the
+// caller has to take the work back: rows before may be gone. When a script commits, rolls back or disconnects
 // meanwhile, this work is undone first, with what scripts have written in it: then the commit fails.
 class whole_work {
   public:

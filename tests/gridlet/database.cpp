@@ -670,6 +670,43 @@ TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
     EXPECT_EQ(ask(u"select count(*) from orders"), "4 ");
 }
 
+// A refused row undoes its whole update and nothing else, a script's statement that fails in between only
+// itself. For that PostgreSQL needs one savepoint, not one for each row: rows behind the same savepoint have
+// the same xmin.
+TEST_P(GridletDatabase, WritesManyNewRowsBehindOneSavepoint) {
+    ASSERT_TRUE(db.set_autocommit(false));
+    ASSERT_TRUE(shr::db::statement(db).execute(u"update orders set city = 'Bern' where id = 3"));
+    opened it(db);
+    const auto add = [&](std::initializer_list<int> ids) {
+        for (const int id : ids) {
+            const std::size_t count = it.given.rows.count(buffer::main);
+            const auto added = it.given.rows.insert(buffer::main, count, status::new_);
+            ASSERT_TRUE(it.given.rows.set(added, 0, number(id)));
+        }
+    };
+    int failed = 0;
+    it.on_event = [&](event happened, std::span<const value>) {
+        failed += happened == event::sql && !shr::db::statement(db).execute(u"select nothing");
+        return 0;
+    };
+    add({10, 11, 12, 3});
+    EXPECT_EQ(it.update(), -1) << "there is a row 3";
+    it.set(3, 0, number(13));
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(failed, 8);
+    it.on_event = nullptr;
+    add({20, 21, 22, 3});
+    EXPECT_EQ(it.update(), -1);
+    it.set(7, 0, number(23));
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    ASSERT_TRUE(db.commit());
+    EXPECT_EQ(ask(u"select id, city from orders where id > 2 order by id"),
+              "3,Bern 10,null 11,null 12,null 13,null 20,null 21,null 22,null 23,null ");
+    if (GetParam()) {
+        EXPECT_EQ(ask(u"select count(distinct xmin::text) from orders where id >= 20"), "1 ");
+    }
+}
+
 // A failed update is rolled back before `dberror` runs. When a script ends the transaction during an update,
 // the update is rolled back first.
 TEST_P(GridletDatabase, LeavesNothingOfAnUpdateThatIsBrokenOff) {

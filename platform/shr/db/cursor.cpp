@@ -36,13 +36,14 @@ outcome cursor::execute(std::u16string_view sql, std::span<const value> paramete
     if (!repeats) return execute(sql_text(sql, over->spoken), parameters);
     const auto found =
         std::ranges::find_if(read_, [&](const read_text& each) { return is_same(each.sql, sql); });
-    const read_text& again = found == read_.end() ? read_.emplace_back(sql, over->spoken) : *found;
-    const outcome ran = execute(again.text, parameters);
+    const bool has_run = found != read_.end();
+    const read_text& again = has_run ? *found : read_.emplace_back(sql, over->spoken);
+    const outcome ran = execute(again.text, parameters, false, has_run);
     if (read_.size() > most_prepared) read_.pop_front();
     return ran;
 }
 
-outcome cursor::execute(const sql_text& text, std::span<const value> parameters, bool scrolls) {
+outcome cursor::execute(const sql_text& text, std::span<const value> parameters, bool scrolls, bool has_run) {
     if (text.marker_count() != parameters.size())
         return failure(u"The statement has another number of parameters");
     if (over->spoken == dialect::postgresql) {
@@ -54,7 +55,7 @@ outcome cursor::execute(const sql_text& text, std::span<const value> parameters,
         if (!over->autocommit && next && *next < text.text().size())
             return execute_in_two(text.text(), *next, parameters);
     }
-    if (outcome ready = over->before(text); !ready) return ready;
+    if (outcome ready = over->before(text, has_run); !ready) return ready;
     result& made = make_result(text, parameters);
     if (scrolls) made.let_scroll();
     outcome ran = made.execute(text, parameters);

@@ -20,7 +20,8 @@ class cursor {
     // Closes the results. Fails when the connection can't be used.
     outcome start();
     outcome execute(std::u16string_view sql, std::span<const value> parameters);
-    outcome execute(const sql_text& text, std::span<const value> parameters, bool scrolls = false);
+    outcome execute(const sql_text& text, std::span<const value> parameters, bool scrolls = false,
+                    bool has_run = false);
     // Runs an insert or update that returns these columns of the row, unless rules of the table prevent it.
     outcome execute_returning(std::u16string_view sql, std::span<const value> parameters,
                               std::u16string_view table, std::span<const std::u16string> columns);

@@ -259,7 +259,7 @@ outcome link::break_works_off(bool commits) {
     return failure(lost_work);
 }
 
-outcome link::before(const sql_text& text) {
+outcome link::before(const sql_text& text, bool has_run) {
     if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
     // A statement that ends the transaction, in whatever words, first undoes the layer's open work. So does
     // one that gives up a savepoint, which may be older than this work.
@@ -268,11 +268,14 @@ outcome link::before(const sql_text& text) {
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))
         return failure(lost_work);
     has_lost_work_ = false;
-    return keeps_transactions() && is_in_transaction() ? begin_statement(text) : outcome{};
+    return keeps_transactions() && is_in_transaction() ? begin_statement(text, has_run) : outcome{};
 }
 
-outcome link::begin_statement(const sql_text& text) {
-    if (spoken == dialect::postgresql) return renew_savepoint(text);
+outcome link::begin_statement(const sql_text& text, bool has_run) {
+    // When a whole_work writes one row after the other, a refused row undoes them all. So they need no
+    // savepoint each, which would take as long as the row. What scripts run meanwhile undoes itself alone.
+    const bool is_next_row = has_run && !works.empty() && !works.back()->others_run_ && !text.only_reads();
+    if (spoken == dialect::postgresql) return is_next_row ? outcome{} : renew_savepoint(text);
     if (has_begun_ || text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"}))
         return {};
     (void)run(u"begin");  // fails when the handle's owner has begun a transaction, which serves as well

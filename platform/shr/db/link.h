@@ -5,8 +5,9 @@
 // of it would then be committed as a success.
 //
 // For SQLite a transaction is begun only by a statement that may write, so that a reader holds no lock. For
-// PostgreSQL, which refuses everything after a failure, each statement has a savepoint before it. When a
-// transaction is lost all the same, everything fails until the caller has ended it.
+// PostgreSQL, which refuses everything after a failure, each statement has a savepoint before it, except for
+// the repeated ones of a whole_work. When a transaction is lost all the same, everything fails until the
+// caller has ended it.
 #pragma once
 
 #include "shr/db/connecttext.h"
@@ -50,8 +51,9 @@ class link {
     // script has written in between, that is lost, too: then a commit fails, and all is rolled back.
     outcome break_works_off(bool commits);
 
-    // To be called before and after every statement of a caller.
-    outcome before(const sql_text& text);
+    // To be called before and after every statement of a caller. `has_run`: the same statement has run
+    // before.
+    outcome before(const sql_text& text, bool has_run = false);
     void after(const sql_text& text, const outcome& ran);
     // Notes that a transaction which the caller believes open is lost, so that the next statement fails.
     void lose_work() { has_lost_work_ = true; }
@@ -105,7 +107,7 @@ class link {
     outcome read_sqlite_file();  // fails for a file that is damaged or no database
     bool keeps_transactions() const { return spoken != dialect::standard && autocommit_found_; }
     outcome finish(SQLSMALLINT how);
-    outcome begin_statement(const sql_text& text);
+    outcome begin_statement(const sql_text& text, bool has_run);
     outcome renew_savepoint(const sql_text& text);
     void give_up_transaction();
     void forget_transaction(fate its = fate::lost);
