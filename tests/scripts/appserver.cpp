@@ -449,7 +449,8 @@ TEST(AppServer, SilentClientsMakeRoomForOthers) {
 
 // The application inherits the event that decides about each user.
 TEST(AppServer, TheApplicationDecidesWhoIsServed) {
-    serve_here(script_program("appserver/guarded"), "guarded", {}, [&](memory_orb& adapter, script_run&) {
+    const script_program guarded("appserver/guarded");
+    serve_here(guarded, "guarded", {{u"refused", u"thief"}}, [&](memory_orb& adapter, script_run&) {
         orb::handle manager = 0;
         ASSERT_TRUE(adapter.find("iiop://0:0", manager, {}));
         for (const auto& [user, answer] :

@@ -43,7 +43,8 @@ class component_context : public interop::object<interop::answers<OB_ICONTEXT, I
     ob_status getContextKeywords(COB_THIS* session, const char16_t* name, ob_array** values) override {
         const std::u16string user = user_of(session);
         const std::u16string* const found = shr::same_name(name, user_keyword) ? &user : find(name);
-        ob_array* const made = found ? sysfunc::array_of_texts(session, {found, 1}) : nullptr;
+        if (!found) return context_not_implemented;  // then the caller looks for an environment variable
+        ob_array* const made = sysfunc::array_of_texts(session, {found, 1});
         if (made) *values = made;
         return made ? status::ok : status::fail;
     }

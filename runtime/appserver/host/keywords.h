@@ -1,5 +1,5 @@
-// What scripts of a component read by keyword: the properties that the server was started with, the
-// component's own name, and who has logged in.
+// What scripts of a server read by keyword: the properties that it was started with, environment variables,
+// and in a component its own name and who has logged in.
 #pragma once
 
 #include <span>
@@ -13,7 +13,8 @@ inline constexpr char16_t name_keyword[] = u"com.dunmere.mirrel.component.name",
                           class_keyword[] = u"com.dunmere.mirrel.component.ov.class",
                           user_keyword[] = u"com.dunmere.mirrel.component.user";
 
-// `properties` must outlive the session.
-void offer_keywords(COB_THIS* session, std::span<const component_property> properties, std::u16string name);
+// `properties` must outlive the session. `name` is that of the component, if the session has one.
+void offer_keywords(COB_THIS* session, std::span<const component_property> properties,
+                    std::u16string name = {});
 
 }  // namespace appserver

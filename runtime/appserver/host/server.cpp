@@ -4,6 +4,7 @@
 
 #include "../binding/exceptions.h"
 #include "distrib/servedobjects.h"
+#include "keywords.h"
 #include "log.h"
 #include "objmgr/classes.h"
 #include "objmgr/libraryfiles.h"
@@ -186,6 +187,7 @@ bool server::admits(const std::string& user, const std::string& password) {
     const hosted_session session = hosted_session::make(wanted_);
     if (!session) return false;
     const thread_use use(session.context());
+    offer_keywords(session.context(), wanted_.properties);
     std::uint16_t granted = 1;
     const distrib::failure error =
         distrib::fire_connection_event(session.context(), system_type::application::slot::connectionbegin,

@@ -429,6 +429,7 @@ public subroutine test_scripts_know_their_host ()
     far.keyword("com.dunmere.mirrel.component.ov.appname") // => shop
     far.keyword("com.dunmere.mirrel.component.user") // => ada
     far.keyword("none") // => none
+    Len(far.keyword("PATH")) > 4 // => true
     far.stop() // fails 105
     far.add(1, 1) // => 2
 end subroutine

@@ -3,6 +3,10 @@ global type common from application
 end type
 
 event connectionbegin
-    if userid = "thief" then return noconnectprivilege
+    contextkeyword words
+    string refused[]
+    GetContextService("Keyword", words)
+    words.GetContextKeywords("refused", refused)
+    if userid = refused[1] then return noconnectprivilege
     return connectprivilege
 end event
