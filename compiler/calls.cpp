@@ -477,25 +477,6 @@ std::uint32_t script_compiler::describe_call(const call_target& target, const na
     return keep_constant(&descriptor, sizeof descriptor);
 }
 
-// Makes `object.event saved()` of the statement `object.TriggerEvent("saved")`, which is much quicker, if the
-// object's class has such an event without arguments.
-void script_compiler::trigger_directly(expression* value) {
-    auto* call = when<call_use>(value);
-    if (!call || !call->target || !call->target->looks_at_types || call->is_posted ||
-        call->word->text != u"triggerevent" || call->arguments.size() != 1)
-        return;
-    const auto* event = when<literal>(call->arguments[0]);
-    if (!event || !event->type.is(type_string) || event->is_null) return;
-    call_use direct = *call;
-    direct.word = unit_.names.find(event->text());
-    direct.is_event = true;
-    direct.arguments = {};
-    std::uint32_t status = proto_found;
-    const ob_class_id its_class = call->object ? call->object->type.code : owner_.id;
-    direct.target = search_class(direct, unit_.group, its_class, {}, &status);
-    if (direct.target && direct.target->parameters.empty()) *call = direct;
-}
-
 holding script_compiler::emit_call(const call_use& use) {
     if (use.known) return emit_literal(*use.known, use.type);
     const call_target& target = *use.target;

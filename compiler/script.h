@@ -146,7 +146,6 @@ class script_compiler {
     holding emit_call(const call_use& use);
     holding emit_inlined(const call_use& use);
     std::uint32_t describe_call(const call_target& target, const name* word);
-    void trigger_directly(expression* value);
 
     // Code of expressions (values.cpp).
     holding emit(const expression& value);

@@ -119,7 +119,6 @@ void script_compiler::compile(statement& each) {
             expression* value = static_cast<evaluation_statement&>(each).value;
             analyse(value);
             call_as_statement(value);
-            trigger_directly(value);
             emit(*value);
             return code_.emit(op_lvalue_expr);
         }

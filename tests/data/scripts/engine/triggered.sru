@@ -10,7 +10,6 @@ global type triggered from nonvisualobject
     event fails ()
     event ends ()
     event again (long unused)
-    event deeper ()
 end type
 
 event plain
@@ -48,16 +47,6 @@ event again
     if Mod(count, 10) > 0 then TriggerEvent("again", 1, 2)
 end event
 
-event deeper
-    count++
-    this.TriggerEvent("Deeper")
-end event
-
-public function long descend ()
-    count++
-    return descend() + 1
-end function
-
 public function long trigger (string name)
     return TriggerEvent(name) * 10
 end function
@@ -86,17 +75,6 @@ public subroutine test_events ()
         trigger("silent")                           // => -10
         trigger(null)                               // => null
     end for
-end subroutine
-
-// An event that triggers itself for the next item of a list gets as far as a function.
-public subroutine test_many_levels ()
-    long levels
-    count = 0
-    descend()                                   // => error 108
-    levels = count
-    count = 0
-    TriggerEvent("deeper")                      // => error 108
-    count > levels / 2                          // => true
 end subroutine
 
 public function string through (triggered other)
