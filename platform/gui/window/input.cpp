@@ -192,15 +192,8 @@ bool leave_by_press(const input& what) {
 void give_to(input_taker& taker, const waiting_input& waiting) {
     const input& what = waiting.what;
     const bool is_act = what.kind == input_kind::key_down || what.kind == input_kind::button_down;
-    win::message_queue& queue = win::this_thread().queue;
-    if (!taker.wants(what)) {
-        const auto below = taker.below();
-        taker.close();
-        // If another taker has begun meanwhile, it would be asked about this click, and so without end.
-        if (mine().taker && mine().taker != below) queue.drop_input(waiting);
-        return;
-    }
-    queue.drop_input(waiting);
+    if (!taker.wants(what)) return taker.close();
+    win::this_thread().queue.drop_input(waiting);
     const win::brought_about by_user(is_act ? win::count_act() : 0);
     thread_state& state = mine();
     state.told_reader = false;
