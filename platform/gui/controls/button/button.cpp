@@ -160,8 +160,9 @@ void button_control::set_check(std::uint32_t value) {
     if (std::exchange(check_, value) != value) invalidate();
 }
 
-// A script that disables its button while it works is not started again when the user has pressed the button
-// twice, with nothing in between.
+// Whether the user has pressed the button a second time while its script worked and had disabled it. That
+// press starts nothing. Another key or click in between shows that it is meant: a scanner may have typed the
+// next code.
 bool button_control::is_late() const {
     return worked_until_ && win::is_by_user() && is_before(acted_at, worked_until_) &&
            acts == pressed_by_ + 1;
