@@ -146,6 +146,9 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
             return refuse(of.name + u" takes a number with \"" + known +
                           u"\" before its places, as in other rows, not " + text.substr(0, most_told));
         if (known == u'.') by = &shr::plain_country;
+        // Beside decimal commas a point separates groups, also in France, where people rarely write it so.
+        if (std::u16string joined = text; known == u',' && std::erase(joined, u'.'))
+            return read_typed(column, joined, plain, item);
     }
     // Tries plain text first, as most numbers are plain.
     const bool can_be_plain = is_number(item.type) && (!has_point || by->is_plain);
@@ -157,8 +160,8 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
 bool importer::end() {
     for (const open_number& each : std::exchange(open_, {})) {
         char16_t& point = points_[each.column];
-        const bool is_by_user = by_user_.are_typed || first_year_;
-        if (!point) point = is_by_user ? u',' : each.text[each.text.find_first_of(points)];
+        const bool has_groups = (by_user_.are_typed || first_year_) && by_user_.there->has_points_in_groups;
+        if (!point) point = has_groups ? u',' : each.text[each.text.find_first_of(points)];
         value item{columns_[each.column]->type.type};
         std::u16string plain;
         const std::size_t place = rows_.count(range_.to) - static_cast<std::size_t>(count_ - each.place);
