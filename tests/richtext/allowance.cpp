@@ -208,7 +208,9 @@ const costly cases[]{
      }},
     {"an entity in attributes and texts",
      [] {
+#ifndef __SANITIZE_ADDRESS__  // it would copy the text for each entity, and keep many of the copies
          check("<!DOCTYPE x [<!ENTITY e 'entity'>]><x>" + times(1000 * thousand, "&e;") + "</x>");
+#endif
          check("<!DOCTYPE x [<!ENTITY e '" + times(100'000, "e") + "'>]><x>" +
                times(100 * thousand, "<y a='&e;'/>") + "</x>");
      }},
