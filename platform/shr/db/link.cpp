@@ -272,10 +272,7 @@ outcome link::before(const sql_text& text, bool has_run) {
 }
 
 outcome link::begin_statement(const sql_text& text, bool has_run) {
-    // When a whole_work writes one row after the other, a refused row undoes them all. So they need no
-    // savepoint each, which would take as long as the row. What scripts run meanwhile undoes itself alone.
-    const bool is_next_row = has_run && !works.empty() && !works.back()->others_run_ && !text.only_reads();
-    if (spoken == dialect::postgresql) return is_next_row ? outcome{} : renew_savepoint(text);
+    if (spoken == dialect::postgresql) return renew_savepoint(text, has_run);
     if (has_begun_ || text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"}))
         return {};
     (void)run(u"begin");  // fails when the handle's owner has begun a transaction, which serves as well
@@ -284,7 +281,10 @@ outcome link::begin_statement(const sql_text& text, bool has_run) {
 }
 
 // Each savepoint has a new name, since an older one stays when the caller has set a savepoint after it.
-outcome link::renew_savepoint(const sql_text& text) {
+outcome link::renew_savepoint(const sql_text& text, bool has_run) {
+    // When a whole_work writes one row after the other, a refused row undoes them all. So they need no
+    // savepoint each, which would take as long as the row. What scripts run meanwhile undoes itself alone.
+    if (has_run && !works.empty() && !works.back()->others_run_ && !text.only_reads()) return {};
     std::u16string sql = std::exchange(has_begun_, true) ? u"" : u"begin;";
     if (!savepoint_.empty()) sql += u"release " + std::exchange(savepoint_, {}) + u';';
     const bool needs_top_level =

@@ -108,7 +108,7 @@ class link {
     bool keeps_transactions() const { return spoken != dialect::standard && autocommit_found_; }
     outcome finish(SQLSMALLINT how);
     outcome begin_statement(const sql_text& text, bool has_run);
-    outcome renew_savepoint(const sql_text& text);
+    outcome renew_savepoint(const sql_text& text, bool has_run);
     void give_up_transaction();
     void forget_transaction(fate its = fate::lost);
     bool has_written() const;
