@@ -51,24 +51,43 @@ TEST(Buttons, CountNothingThatIsPressedWhileTheyCannotBeUsed) {
     EXPECT_EQ(checked(choice), 1) << "a click elsewhere ends the press before the key is let go";
 }
 
-TEST(Buttons, CountWhatIsPressedWhileTheirScriptDisablesThemOnlyAfterTyping) {
-    for (const bool types : {false, true}) {
+// While a script works, what the user does waits. A press on a button that was disabled then is lost, but an
+// Enter or blank behind a typed text counts: a scanner may have sent the next code.
+TEST(Buttons, CountNoPressFromATimeWhenAScriptHadDisabledThem) {
+    const struct {
+        const char* deeds;  // "2" is a click on the second button, " " a blank, others are letters
+        const char* told;
+    } cases[]{{"1", "1:0 "},  {"11", "1:0 "}, {" ", "1:0 "},   {"  ", "1:0 "},   {"x ", "1:0 1:0 "},
+              {"x1", "1:0 "}, {"2", "1:0 "},  {"x2 ", "1:0 "}, {"3", "1:0 3:0 "}};
+    for (const auto& each : cases) {
         form form;
         user user;
-        const HWND book = form.add(u"button", 0, u"Book", {10, 10, 90, 34});
+        HWND buttons[3];
+        for (int i = 0; i < 3; ++i)
+            buttons[i] = form.add(u"button", 0, u"Book", {10, 10 + i * 30, 90, 34 + i * 30});
         const auto work = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
         form.also = [&, calls = 0](HWND, int) mutable {
             if (calls++) return;
-            EnableWindow(book, false);
             work();
-            if (types) memory_screen::get()->type_letter(u'7');
-            memory_screen::get()->press(1);
-            memory_screen::get()->release(1);
+            for (const int i : {0, 1}) EnableWindow(buttons[i], false);
             work();
-            EnableWindow(book, true);
+            memory_screen& screen = *memory_screen::get();
+            for (const char deed : std::string(each.deeds)) {
+                if (deed < '1' || deed > '3') {
+                    screen.type_letter(static_cast<char16_t>(deed));
+                    continue;
+                }
+                RECT place{};
+                GetWindowRect(buttons[deed - '1'], &place);
+                screen.move({place.left + 5, place.top + 5});
+                screen.press(1);
+                screen.release(1);
+            }
+            work();
+            for (const int i : {0, 1}) EnableWindow(buttons[i], true);
         };
-        user.click(book);
-        EXPECT_EQ(form.told, types ? "1:0 1:0 " : "1:0 ");
+        user.click(buttons[0]);
+        EXPECT_EQ(form.told, each.told) << each.deeds;
     }
 }
 

@@ -156,9 +156,8 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     if (what.kind == input_kind::button_down) {
         state.menu_key = 0;
         const win::brought_about by_user(win::count_act());
-        typed_at = 0;
+        typed_at = wrote_at = 0;
         acted_at = what.time;
-        ++acts;
         if (!captured) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;
@@ -202,7 +201,6 @@ void give_to(input_taker& taker, const waiting_input& waiting) {
         state.pointer = what.on_screen;
         state.pointer_top = what.window;
         state.looks_again = false;
-        acts += is_act;
     } else {
         take_key(what);
         state.key_text.clear();  // the key types nothing

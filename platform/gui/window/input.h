@@ -70,8 +70,8 @@ inline bool is_before(std::uint32_t time, std::uint32_t other) {
 // typing.cpp
 // When the latest key was pressed in any window of the program; 0: since then there was a command or a click.
 inline std::atomic<std::uint32_t> typed_at{0};
+inline std::atomic<std::uint32_t> wrote_at{0};  // the same for keys that write a letter or digit
 inline std::atomic<std::uint32_t> acted_at{0};  // the latest key or click of any kind
-inline std::atomic<std::uint32_t> acts{0};      // how many keys and clicks there were
 void follow_left_texts();                       // call it when the focus has changed
 void end_left_texts(HWND closing);  // the window is about to close, so its texts are left for good
 // Whether a window that no key or click has opened must leave the focus where it is: while the user types,

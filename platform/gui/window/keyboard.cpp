@@ -86,8 +86,8 @@ void take_key(const input& what) {
                             (what.key >= VK_F1 && what.key <= VK_F24);
     if (!down || is_modifier(what.key)) return;
     typed_at = is_command ? 0 : what.time;
+    if (is_command || (!what.text.empty() && what.text.front() > u' ')) wrote_at = typed_at.load();
     acted_at = what.time;
-    ++acts;
 }
 
 bool is_for_writing(const MSG& pressed) {

@@ -57,7 +57,7 @@ class button_control final : public control {
     bool fills_its_area() const;
     bool take_pointer(std::uint32_t number, std::intptr_t second);
     std::optional<std::intptr_t> answer(std::uint32_t number, std::uintptr_t first);
-    bool is_late() const;
+    bool was_disabled() const;
     void press(bool by_key);
     void follow(bool inside) { SendMessageW(window(), BM_SETSTATE, inside, 0); }
     void release(bool inside);
@@ -71,8 +71,8 @@ class button_control final : public control {
     face face_;
     edge edge_ = edge::none;
     std::uint32_t check_ = 0;
-    bool hot_ = false, pushed_ = false, was_disabled_ = false;
-    std::uint32_t pressed_by_ = 0, worked_until_ = 0;  // see `is_late`
+    bool hot_ = false, pushed_ = false;
+    std::uint32_t disabled_at_ = 0, enabled_at_ = 0;  // the latest times; see was_disabled()
     enum class held : unsigned char { no, by_pointer, by_key } held_ = held::no;
     int frame_ = 0;
 };
@@ -160,20 +160,16 @@ void button_control::set_check(std::uint32_t value) {
     if (std::exchange(check_, value) != value) invalidate();
 }
 
-// Whether the user has pressed the button a second time while its script worked and had disabled it. That
-// press starts nothing. Another key or click in between shows that it is meant: a scanner may have typed the
-// next code.
-bool button_control::is_late() const {
-    return worked_until_ && win::is_by_user() && is_before(acted_at, worked_until_) &&
-           acts == pressed_by_ + 1;
+// Whether the button was disabled when the user pressed it: a press waits while a script works. If something
+// was typed before it meanwhile, an Enter counts, since a scanner may have sent the next code.
+bool button_control::was_disabled() const {
+    const bool has_typed = wrote_at && !is_before(wrote_at, disabled_at_);
+    return win::is_by_user() && !has_typed && !is_before(acted_at, disabled_at_) &&
+           is_before(acted_at, enabled_at_);
 }
 
 void button_control::press(bool by_key) {
-    if (is_group_box()) return;
-    if (is_late()) {
-        pressed_by_ = acts;
-        return;
-    }
+    if (is_group_box() || was_disabled()) return;
     held_ = by_key ? held::by_key : held::by_pointer;
     if (!by_key) {
         SetFocus(window());
@@ -200,10 +196,10 @@ void button_control::click() {
         case BS_AUTORADIOBUTTON: check_in_group(); break;
         default: break;
     }
-    was_disabled_ = false;
-    pressed_by_ = acts;
+    const std::uint32_t pressed_at = acted_at, begun_at = GetTickCount();
     if (!gone()) tell_parent(BN_CLICKED);
-    if (!gone() && was_disabled_) worked_until_ = GetTickCount();
+    // A second press may have come even before the script has disabled the button.
+    if (!gone() && !is_before(disabled_at_, begun_at)) disabled_at_ = pressed_at;
 }
 
 // Checks this radio button and clears the others of its group, from a window with WS_GROUP to the next.
@@ -299,7 +295,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             if (first != frame_timer) break;
             next_frame();
             return 0;
-        case WM_ENABLE: was_disabled_ |= !first; break;
+        case WM_ENABLE: (first ? enabled_at_ : disabled_at_) = GetTickCount(); break;
         case WM_KEYDOWN:
             if (first != VK_SPACE) break;
             if (held_ == held::no) press(true);
