@@ -196,10 +196,10 @@ void button_control::click() {
         case BS_AUTORADIOBUTTON: check_in_group(); break;
         default: break;
     }
-    const std::uint32_t pressed_at = acted_at, begun_at = GetTickCount();
+    const std::uint32_t pressed_at = acted_at, before = disabled_at_;
     if (!gone()) tell_parent(BN_CLICKED);
     // A second press may have come even before the script has disabled the button.
-    if (!gone() && !is_before(disabled_at_, begun_at)) disabled_at_ = pressed_at;
+    if (!gone() && disabled_at_ != before) disabled_at_ = pressed_at;
 }
 
 // Checks this radio button and clears the others of its group, from a window with WS_GROUP to the next.
