@@ -145,10 +145,14 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
         if (point && point != known)
             return refuse(of.name + u" takes a number with \"" + known +
                           u"\" before its places, as in other rows, not " + text.substr(0, most_told));
-        if (known == u'.') by = &shr::plain_country;
-        // Beside decimal commas a point separates groups, also in France, where people rarely write it so.
-        if (std::u16string joined = text; known == u',' && std::erase(joined, u'.'))
+        if (known == u'.') {
+            by = &shr::plain_country;
+        } else if (text.find(u'.') != text.npos) {
+            // Beside decimal commas a point separates groups, even in France, where that is rare.
+            std::u16string joined = text;
+            std::erase(joined, u'.');
             return read_typed(column, joined, plain, item);
+        }
     }
     // Tries plain text first, as most numbers are plain.
     const bool can_be_plain = is_number(item.type) && (!has_point || by->is_plain);

@@ -122,9 +122,11 @@ int GetWindowTextLengthW(HWND window) {
     return static_cast<int>(SendMessageW(window, WM_GETTEXTLENGTH, 0, 0));
 }
 
+std::u16string win::text_of(HWND window) { return beginning_of_text(window, INT_MAX - 1); }
+
 // A script may answer both messages, with any number.
-std::u16string win::text_of(HWND window) {
-    const int length = std::clamp(GetWindowTextLengthW(window), 0, INT_MAX - 1);
+std::u16string win::beginning_of_text(HWND window, int longest) {
+    const int length = std::clamp(GetWindowTextLengthW(window), 0, longest);
     std::u16string text(static_cast<std::size_t>(length) + 1, 0);
     text.resize(
         static_cast<std::size_t>(std::clamp(GetWindowTextW(window, text.data(), length + 1), 0, length)));

@@ -117,6 +117,7 @@ int GetWindowTextLengthW(HWND window);
 namespace win {
 
 std::u16string text_of(HWND window);  // by the two calls above
+std::u16string beginning_of_text(HWND window, int longest);
 
 // Marks a window as needing an update, or as updated. While it is marked, its thread gets WM_PAINT for it.
 bool set_update_pending(HWND window, bool pending);

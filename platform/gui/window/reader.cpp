@@ -97,10 +97,7 @@ void describe_edit(const facts& window, accessible& what) {
     what.password = window.has(ES_PASSWORD);
     what.several_lines = window.has(ES_MULTILINE);
     what.read_only = window.has(ES_READONLY);
-    const int length = std::clamp(GetWindowTextLengthW(window.window), 0, longest_text);
-    std::u16string& text = what.text.emplace(static_cast<std::size_t>(length) + 1, u'\0');
-    text.resize(static_cast<std::size_t>(
-        std::clamp(GetWindowTextW(window.window, text.data(), length + 1), 0, length)));
+    what.text = win::beginning_of_text(window.window, longest_text);
     if (what.password) what.text->assign(what.text->size(), u'\u2022');
     std::uint32_t begin = 0, end = 0;
     SendMessageW(window.window, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
