@@ -47,6 +47,10 @@ bool menus::create_bar(FN_CTLDATA& window) {
     const auto before = std::exchange(window.attached.get<menu_of_window>().shown, std::move(made));
     show_in_bar(kept, menu);
     if (kept) toolbars::make_toolbars(window);
+    ToolBarSet* const set = kept ? toolbars::set_of(window) : nullptr;
+    // The first toolbar may stand where that of another window was.
+    if (const ToolBarGroup* const first = set ? set->find(window.window, 0) : nullptr)
+        toolbars::tell_moved(*set, first->id);
     return true;
 }
 

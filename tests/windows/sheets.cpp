@@ -162,6 +162,24 @@ TEST(Sheets, WithoutAMenuLeaveTheToolbarOfTheFrame) {
               0);
 }
 
+TEST(Sheets, KnowWhereTheToolbarIsThatTheyTakeOver) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow();
+        EXPECT_TRUE(user.sees(u"At the left"));
+        user.close(desk);
+    });
+    EXPECT_EQ(
+        tests::run("windows/sheets",
+                   {{"    note(String(OpenSheetWithParm(first, this, this)))",
+                     "    OpenSheetWithParm(first, this, this)\n"
+                     "    first.toolbaralignment = toolbarleft\n"
+                     "    page second\n"
+                     "    OpenSheetWithParm(second, this, this)\n"
+                     "    if second.toolbaralignment = toolbarleft then SetMicroHelp(\"At the left\")"}}),
+        0);
+}
+
 TEST(Sheets, AreMaximisedAfterTheirAnimation) {
     tests::user user;
     user.then([&] {

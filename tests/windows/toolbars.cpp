@@ -156,7 +156,7 @@ TEST_F(tools, StayWhereTheyAreWithAnotherMenu) {
         done();
         user.click(u"Other");
         show("other_menu");
-        EXPECT_EQ(done(), u" menu 1");
+        EXPECT_EQ(done(), u" moved 0 menu 1");
         user.click({window, {13, 51}});
         EXPECT_EQ(done(), u" undo");
     });
