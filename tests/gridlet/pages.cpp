@@ -225,6 +225,12 @@ TEST(GridletLayout, ShowsGraphsOfGroups) {
             u"end summary\n",
         orders);
     expect_picture(page_of(it, 1, {500, 640}), "gridlet-graphs");
+    using gridlet::event;
+    std::vector<event> heard;
+    it.host.on_event = [&](event happened, std::span<const value>) { return heard.push_back(happened), 0; };
+    std::u16string mistake;
+    EXPECT_EQ(it.it->retrieve_json(u"[]", mistake), 0) << narrow(mistake);
+    EXPECT_EQ(heard, (std::vector{event::retrieveend, event::graphcreate}));
 }
 
 TEST(GridletCrosstab, HasAColumnForEachValue) {
