@@ -1,5 +1,6 @@
 // Opens sheets: windows inside a frame.
 #include "controls/controls.h"
+#include "controls/pageholder.h"
 #include "gui/frames.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/sessionwindows.h"
@@ -93,5 +94,6 @@ std::int32_t windows::open_sheet(COB_THIS* session, OB_OBJECT* object, HWND fram
     state.opened = true;
     if (how > layered && !is_docked && visible_fields(*sheet).is_true(attribute::centered))
         windows::center(made);
+    if (sheet) pages::begin(*sheet);
     return opened;
 }

@@ -180,6 +180,23 @@ TEST(Sheets, KnowWhereTheToolbarIsThatTheyTakeOver) {
         0);
 }
 
+TEST(Sheets, ShowTheControlsOfTheFirstPage) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow();
+        EXPECT_TRUE(user.sees(u"Inner"));
+        user.close(desk);
+    });
+    EXPECT_EQ(
+        tests::run("windows/sheets",
+                   {{"type field from singlelineedit within page",
+                     "type cards from tab within page\n    width = 900, height = 400, createondemand = true\n"
+                     "end type\n\ntype card from userobject within cards\nend type\n\n"
+                     "type inner from commandbutton within card\n    text = \"Inner\"\nend type\n\n"
+                     "type field from singlelineedit within page"}}),
+        0);
+}
+
 TEST(Sheets, AreMaximisedAfterTheirAnimation) {
     tests::user user;
     user.then([&] {
