@@ -9,6 +9,7 @@
 #include "method.h"
 #include "objmgr/objects.h"
 #include "pictures.h"
+#include "shr/profile.h"
 #include "shr/text.h"
 #include "systemtypes/events.h"
 #include "windows/resources/resources.h"
@@ -269,8 +270,11 @@ const struct : page_holder {
     }
     void show(FN_CTLDATA& page) const override { ctlmethods::select_page(*page.holder, place_of(page) + 1); }
     void begins(FN_CTLDATA& tab) const override {
-        if (tab.window && chosen(tab.window) >= 0 && !tab.attached.get<tab_state>().has_begun)
-            ctlmethods::select_page(tab, chosen(tab.window) + 1);
+        static const bool later = shr_profile_get_int(u"ov", u"UseTabInitEvent", 0) != 0;
+        if (later)
+            PostMessageW(tab.window, ctlmethods::tab_begins, 0, 0);
+        else
+            ctlmethods::select_first_page(tab);
     }
     bool shows_next(FN_CTLDATA& tab, bool backwards) const override {
         const std::int32_t all = count(tab.window), now = all > 1 ? chosen(tab.window) : 0;
@@ -329,6 +333,11 @@ void ctlmethods::resize_pages(FN_CTLDATA& tab) {
 bool ctlmethods::select_page(FN_CTLDATA& tab, std::int32_t page) {
     tab.attached.get<tab_state>().has_begun = true;
     return tabs::choose(tab.window, page - 1);
+}
+
+void ctlmethods::select_first_page(FN_CTLDATA& tab) {
+    if (tab.window && chosen(tab.window) >= 0 && !tab.attached.get<tab_state>().has_begun)
+        ctlmethods::select_page(tab, chosen(tab.window) + 1);
 }
 
 void ctlmethods::show_chosen_page(FN_CTLDATA& tab) { show_page(tab, chosen(tab.window)); }

@@ -65,6 +65,7 @@ const struct : control_family {
     std::optional<LRESULT> take(FN_CTLDATA& tab, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override {
         if (const auto answer = hand_on(tab, message, wparam, lparam)) return answer;
+        if (message == ctlmethods::tab_begins) return ctlmethods::select_first_page(tab), 0;
         if (message != WM_SIZE) return {};
         // The control computes the area of its pages from its own size, so it gets the message first.
         const kept_control kept(&tab);

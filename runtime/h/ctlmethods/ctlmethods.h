@@ -48,6 +48,9 @@ void resize_pages(FN_CTLDATA& tab);
 bool select_page(FN_CTLDATA& tab, std::int32_t page);  // returns false when a script has refused
 void page_chosen(FN_CTLDATA& tab);                     // makes the page's controls if necessary, and shows it
 void show_chosen_page(FN_CTLDATA& tab);                // hides the other pages
+// Raises the events of the page that a new tab control shows first. The control does so at `tab_begins`, too.
+void select_first_page(FN_CTLDATA& tab);
+inline constexpr std::uint32_t tab_begins = 0x809;
 std::int32_t tab_at_cursor(FN_CTLDATA& tab);
 
 // List boxes and drop-downs.
