@@ -16,7 +16,7 @@ namespace {
 
 // A window that is already open comes to the front. It is a failure if the variable holds an object that was
 // never opened.
-bool open(COB_THIS* session, const opening& request, bool has_opener, OB_OBJECT* named) {
+bool open(COB_THIS* session, const opening& request, bool has_opener, OB_OBJECT* named, HWND host) {
     OB_OBJECT* old = sysfunc::object_in(request.target);
     const FN_CTLDATA* open_already = app::record_of(session, old);
     if (old && !open_already) return false;
@@ -29,7 +29,7 @@ bool open(COB_THIS* session, const opening& request, bool has_opener, OB_OBJECT*
         BringWindowToTop(open_already->window);
         return true;
     }
-    const HWND opener_window = opener ? opener->window : nullptr;
+    const HWND opener_window = opener ? opener->window : host;
     if (request.parameter) windows::set_message_parameters(session, *request.parameter);
     const objmgr::object_in_use made(session, request.make_object(session));
     if (!made) return false;
@@ -41,10 +41,15 @@ bool open(COB_THIS* session, const opening& request, bool has_opener, OB_OBJECT*
 
 std::uint32_t open(COB_THIS* session, std::uint32_t count, bool has_parameter) {
     opening request(session, count, has_parameter);
-    const bool has_opener = request.rest.has_more();
-    OB_OBJECT* const opener = has_opener ? request.rest.object() : nullptr;
+    bool has_opener = request.rest.has_more();
+    OB_OBJECT* opener = has_opener ? request.rest.object() : nullptr;
     if (request.rest.has_null()) return give_null(session, type_int);
-    return request.give(session, open(session, request, has_opener, opener));
+    HWND host = nullptr;
+    if (request.rest.has_more()) {  // this marker names the window of a host's tools in place of the opener
+        has_opener = false, opener = nullptr;
+        if (request.rest.text() == u"__ORVANT_IDE__") host = windows_of(session)->helper;
+    }
+    return request.give(session, open(session, request, has_opener, opener, host));
 }
 
 bool is_around(HWND outer, HWND window) {

@@ -131,7 +131,10 @@ TEST(Hosts, LookAtWhatIsOpen) {
         auto* const call = new (shr_heap_alloc(session->heap, sizeof(FN_EVENT_CALL), 0))
             FN_EVENT_CALL{session, record->object};
         call->name = shr_heap_strdup(session->heap, u"Ping", 0);
+        FN_RunSetHelperWindow(session, desk);
         EXPECT_EQ(fnHandleTriggerEventMsg(call), 0u);
+        FN_RunSetHelperWindow(session, nullptr);
+        EXPECT_EQ(GetParent(user.find(u"Helper")), desk);
         EXPECT_TRUE(FN_PostedRoutine(session, record->object, 1));
         EXPECT_TRUE(user.sees(u"Pinged"));
         EXPECT_EQ(OVOLE_InvokeOVTimer(session, record->object, 0, 1), 1);

@@ -13,6 +13,8 @@ end event
 
 event ping
     title = "Pinged"
+    helper beside, unopened = create helper
+    OpenWithParm(beside, times, "helper", unopened, "__ORVANT_IDE__")
 end event
 
 type places from graph within desk
