@@ -187,9 +187,11 @@ OV_EXPORT std::uint32_t FN_ToolItemAddControl(ToolBarSet* set, std::uint16_t too
 OV_EXPORT HWND FN_ToolItemHwndFirst(ToolBarSet* set, HWND owner, std::uint16_t command);
 OV_EXPORT HWND FN_ToolItemHwndNext(ToolBarSet* set, HWND owner, std::uint16_t command, HWND before);
 
-inline constexpr std::uint32_t tool_is_down = 1, tool_is_disabled = 2, tool_is_checked = 4;
+inline constexpr std::uint32_t tool_is_down = 1, tool_is_disabled = 2, tool_is_checked = 4, tool_is_mixed = 8;
+inline constexpr std::uint32_t tool_only_drops = 32;  // only the arrow can be used
 OV_EXPORT std::uint32_t FN_ToolItemGetState(ToolBarSet* set, HWND owner, std::uint16_t command);
-// Returns the former state.
+// Returns the former state. To disable the command that a button of the commands 720 to 799 stands for leaves
+// its arrow in use, and returns 0.
 OV_EXPORT std::uint32_t FN_ToolItemSetState(ToolBarSet* set, HWND owner, std::uint16_t command,
                                             std::uint32_t state);
 // Replaces a button by one with the command `by`; with a null owner, in the toolbars of all owners.

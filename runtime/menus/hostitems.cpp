@@ -57,7 +57,8 @@ HWND make_control(const ToolBarSet& set, const toolbar_control& described) {
 
 std::uint32_t state_of(const fn_toolitem& item) {
     return (item.down ? tool_is_down : 0) | (item.enabled ? 0 : tool_is_disabled) |
-           (item.checked ? tool_is_checked : 0);
+           (item.checked ? tool_is_checked : 0) | (item.mixed ? tool_is_mixed : 0) |
+           (item.only_drops ? tool_only_drops : 0);
 }
 
 bool shows_controls(const ToolBarGroup& group) { return group.is_shown() && !is_upright(group.bar->side); }
@@ -249,7 +250,13 @@ std::uint32_t FN_ToolItemSetState(ToolBarSet* set, HWND owner, std::uint16_t com
     const found_item found = find(set, owner, command);
     if (!found) return no_tool;
     fn_toolitem& item = *found.item;
-    const std::uint32_t before = state_of(item);
+    std::uint32_t before = state_of(item);
+    constexpr std::uint16_t first_to_drop = 720, last_to_drop = 799;
+    if (item.command != command && item.command >= first_to_drop && item.command <= last_to_drop &&
+        state & (tool_is_disabled | tool_only_drops)) {
+        state = tool_only_drops;
+        before = 0;
+    }
     const HWND notified = set->notified, control = item.control;
     bool lets_go = false;
     if (found.group->is_exclusive && state & tool_is_down)
@@ -258,6 +265,8 @@ std::uint32_t FN_ToolItemSetState(ToolBarSet* set, HWND owner, std::uint16_t com
     item.down = state & tool_is_down;
     item.enabled = !(state & tool_is_disabled);
     item.checked = state & tool_is_checked;
+    item.mixed = state & tool_is_mixed;
+    item.only_drops = state & tool_only_drops;
     repaint(*set, *found.group);
     if (control) EnableWindow(control, !(state & tool_is_disabled));
     if (lets_go) SendMessageW(notified, WM_MENUSELECT, nothing_selected, 0);

@@ -38,11 +38,12 @@ bool etches_disabled() {
 
 void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group, const fn_toolitem& item) {
     const fn_toolitem& shown = group.shown_by(item);
-    const bool enabled = item.enabled && shown.enabled, is_hot = set.hot == item.command;
+    const bool enabled = item.can_be_pressed() && shown.enabled, is_hot = set.hot == item.command;
     const theme::state how =
         theme::when(!enabled, theme::state::disabled) | theme::when(enabled && is_hot, theme::state::hot) |
         theme::when(enabled && is_hot && set.pressed == item.command, theme::state::pressed) |
-        theme::when(shown.checked || shown.down || item.down, theme::state::checked);
+        theme::when(shown.checked || shown.down || item.down, theme::state::checked) |
+        theme::when(item.mixed, theme::state::mixed);
     const draw::rectangle arrow = arrow_of(item, set.metrics, is_mirrored(set)), face = face_of(item, arrow);
     const draw::point picture_at =
         face.corner() + set.metrics.picture + draw::point{(face.width() - set.metrics.face.width) / 2, 0};
@@ -63,7 +64,7 @@ void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group,
     paint_label(on, set.metrics, shown.label, face,
                 is_own ? group.colours->text : theme::text_colour(theme::part::tool_button, how));
     if (arrow.empty()) return;
-    theme::paint(on, theme::part::arrow_down, how, arrow);
+    theme::paint(on, theme::part::arrow_down, item.enabled && !enabled ? theme::state::normal : how, arrow);
     if (how & theme::state::hot) {
         const int x = arrow.left == item.place.left ? arrow.right : arrow.left;
         on.line({x, arrow.top + 4}, {x, arrow.bottom - 5}, draw::pen(theme::colours().line));

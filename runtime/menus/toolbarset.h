@@ -45,6 +45,8 @@ struct fn_toolitem {
     std::uint16_t child = 0;    // the command that a button with an arrow shows; 0 for other buttons
     std::uint16_t parent = 0;   // the button that drops this one down, so that it isn't in the toolbar; or 0
     bool drops = false, visible = true, enabled = true, checked = false, down = false;
+    // Set by hosts. `only_drops`: only the arrow can be used.
+    bool mixed = false, only_drops = false;
     std::int32_t order = 0, space = 0;  // `space` counts separators before the button
     std::u16string label, tip;
     std::shared_ptr<const draw::picture> picture, down_picture;
@@ -58,6 +60,7 @@ struct fn_toolitem {
     draw::size control_size;
 
     bool stands_in_bar() const { return visible && !parent; }
+    bool can_be_pressed() const { return enabled && !only_drops; }
 };
 
 // The place of a toolbar.

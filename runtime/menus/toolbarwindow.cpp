@@ -36,7 +36,7 @@ spot at(ToolBarSet& set, HWND bar, draw::point place) {
 std::uint16_t meant_by(const fn_toolitem& item) { return item.child ? item.child : item.command; }
 
 bool is_enabled(ToolBarGroup& group, const fn_toolitem& item) {
-    return item.enabled && group.shown_by(item).enabled;
+    return item.can_be_pressed() && group.shown_by(item).enabled;
 }
 
 void show_help(const ToolBarSet& set, std::uint16_t command) {

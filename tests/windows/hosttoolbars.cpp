@@ -311,4 +311,19 @@ TEST_F(host_toolbars, AButtonDropsCommands) {
     EXPECT_EQ(done(), " 101") << "let go over the second one";
 }
 
+TEST_F(host_toolbars, AButtonMayOnlyDrop) {
+    fill();
+    drops = [&](const tool_arrow_notice& asked) { told += " drops " + std::to_string(asked.command); };
+    FN_ToolItemSetState(tools, frame, kinds, tool_only_drops);
+    FN_ToolItemSetState(tools, frame, save, tool_is_mixed);
+    EXPECT_EQ(FN_ToolItemGetState(tools, frame, kinds), tool_only_drops);
+    EXPECT_EQ(FN_ToolItemGetState(tools, frame, save), tool_is_mixed);
+    show("host_states");
+    const draw::point arrow{10 + 2 * 23 + 6 + 2 * 35 - 6, 14};
+    user.click({frame, {arrow.x - 20, 14}});
+    EXPECT_EQ(done(), "");
+    user.click({frame, arrow});
+    EXPECT_EQ(done(), " drops 103");
+}
+
 }  // namespace

@@ -46,6 +46,9 @@ void flat(const job& j, const rectangle& area) {
         box(j.on, area, pen(mix(j.c.line, j.c.accent, 60)), j.c.button_pressed);
     else if (j.is(state::pressed))
         box(j.on, area, {}, j.c.button_pressed);
+    else if (j.is(state::mixed))
+        box(j.on, area, pen(mix(j.c.line, j.c.accent, 60)),
+            j.is(state::hot) ? draw::brush(j.c.hot) : draw::brush());
     else if (j.is(state::hot))
         box(j.on, area, {}, j.c.hot);
 }
