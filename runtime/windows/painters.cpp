@@ -7,8 +7,14 @@ struct FN_MENU_RECORD;
 struct OB_OBJECT;
 
 OV_EXPORT ToolBarSet* FN_ToolBarInitForMenuPainter(HWND, shr_heap*) { return nullptr; }
-// Converts an old number of a picture to the present one. Here they are the same.
-OV_EXPORT std::uint16_t FN_ToolItemMap(std::uint16_t picture) { return picture; }
+// Converts an old number of a picture to the present one. Most are the same.
+OV_EXPORT std::uint16_t FN_ToolItemMap(std::uint16_t picture) {
+    using renumbered = std::pair<std::uint16_t, std::uint16_t>;
+    constexpr renumbered all[]{{720, 4000}, {722, 4000}, {724, 4151}, {726, 4147},  {736, 4147},
+                               {738, 1676}, {728, 4065}, {734, 4067}, {1066, 1684}, {1280, 4500}};
+    const auto* const found = std::ranges::find(all, picture, &renumbered::first);
+    return found == std::end(all) ? picture : found->second;
+}
 // Would make the picture of a menu item for a host's renderer.
 OV_EXPORT std::uint32_t FN_FieldGetEnhancedMN(COB_THIS*, OB_OBJECT*, FN_MENU_RECORD*) { return 0; }
 
