@@ -144,6 +144,8 @@ OV_EXPORT void FN_ToolBarShowAll(ToolBarSet* set, std::uint32_t visible);
 // Draws on the painter with this number, `down` pixels lower.
 OV_EXPORT void FN_ToolBarPaint(HWND bar, std::uint32_t device, std::int32_t down);
 OV_EXPORT void FN_ToolBarSize(ToolBarSet* set);
+// Puts the window of a floating toolbar back to its place.
+OV_EXPORT void FN_ToolBarSizeFloat(ToolBarSet* set, std::uint16_t toolbar);
 // For a host inside another program's window: the toolbars get this area from the frame's corner on. Only the
 // host moves the content then; FN_ToolBarBorderSpace tells the room that the toolbars take at each side.
 OV_EXPORT void FN_ToolBarSizeRect(ToolBarSet* set, const RECT* area);
@@ -190,6 +192,8 @@ OV_EXPORT HWND FN_ToolItemHwndNext(ToolBarSet* set, HWND owner, std::uint16_t co
 inline constexpr std::uint32_t tool_is_down = 1, tool_is_disabled = 2, tool_is_checked = 4, tool_is_mixed = 8;
 inline constexpr std::uint32_t tool_only_drops = 32;  // only the arrow can be used
 OV_EXPORT std::uint32_t FN_ToolItemGetState(ToolBarSet* set, HWND owner, std::uint16_t command);
+// Returns `tool_is_disabled` or 0, also when there is no such button.
+OV_EXPORT std::uint32_t FN_ToolItemDisabled(ToolBarSet* set, HWND owner, std::uint16_t command);
 // Returns the former state. To disable the command that a button of the commands 720 to 799 stands for leaves
 // its arrow in use, and returns 0.
 OV_EXPORT std::uint32_t FN_ToolItemSetState(ToolBarSet* set, HWND owner, std::uint16_t command,

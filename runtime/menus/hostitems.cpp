@@ -246,6 +246,11 @@ std::uint32_t FN_ToolItemGetState(ToolBarSet* set, HWND owner, std::uint16_t com
     return found ? state_of(*found.item) : no_tool;
 }
 
+std::uint32_t FN_ToolItemDisabled(ToolBarSet* set, HWND owner, std::uint16_t command) {
+    const found_item found = find(set, owner, command);
+    return found ? state_of(*found.item) & tool_is_disabled : 0;
+}
+
 std::uint32_t FN_ToolItemSetState(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint32_t state) {
     const found_item found = find(set, owner, command);
     if (!found) return no_tool;

@@ -145,6 +145,8 @@ void FN_ToolBarSize(ToolBarSet* set) {
     if (set) arrange(*set);
 }
 
+void FN_ToolBarSizeFloat(ToolBarSet* set, std::uint16_t) { FN_ToolBarSize(set); }
+
 void FN_ToolBarSizeRect(ToolBarSet* set, const RECT* area) {
     if (!set) return;
     set->area.reset();

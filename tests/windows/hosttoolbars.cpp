@@ -111,6 +111,7 @@ TEST_F(host_toolbars, ButtonsStayDownAndLetOthersGo) {
     EXPECT_EQ(FN_ToolItemGetState(tools, frame, save), 0u);
     EXPECT_EQ(FN_ToolItemGetState(tools, frame, print), tool_is_down);
     EXPECT_EQ(FN_ToolItemSetState(tools, frame, print, tool_is_disabled), tool_is_down);
+    EXPECT_EQ(FN_ToolItemDisabled(tools, frame, print), tool_is_disabled);
     done();
     user.click({frame, {x_of(2), 14}});
     EXPECT_EQ(done(), "");
