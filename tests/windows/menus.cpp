@@ -66,7 +66,15 @@ TEST_F(orders, AScriptOpensAMenuAndGoesOnAfterTheChoice) {
         user.then([&] { choose(u"Copy"); });
         user.click(u"Target");
         EXPECT_EQ(done(), u" copy result 1");
-        user.then([&] { user.press("Escape"); });
+        user.then([&] {
+            POINT pointer{};
+            RECT menu{};
+            GetCursorPos(&pointer);
+            GetWindowRect(tests::open_menus().front(), &menu);
+            EXPECT_NEAR(menu.left, pointer.x, 1);
+            EXPECT_NEAR(menu.top, pointer.y, 1);
+            user.press("Escape");
+        });
         user.click(u"Target");
         EXPECT_EQ(done(), u" result 1");
     });

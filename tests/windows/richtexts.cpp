@@ -79,10 +79,10 @@ TEST(RichTexts, AreWrittenByPeopleAndScripts) {
         user.press("Tab");
         EXPECT_EQ(tests::text_of(result), u"modified");
         user.click(u"Words");
-        EXPECT_EQ(tests::text_of(result), u"Hello Ada|1|true");
+        EXPECT_EQ(tests::text_of(result), u"Hello Ada|1|true|1,1,8|Ada|255|Hello Ada|true|false");
         user.click(u"Fill");
         show(user, "filled");
-        EXPECT_EQ(tests::text_of(result).substr(0, 19), u"Ada|who|town|{\\rtf1");
+        EXPECT_EQ(tests::text_of(result).substr(0, 24), u"Ada|who|town|town|{\\rtf1");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/notes"), 0);

@@ -16,7 +16,7 @@ end type
 
 event clicked
     m_orders menus = parent.menuobject
-    note("result " + String(menus.edit.PopMenu(100, 100)))
+    note("result " + String(menus.edit.PopMenu(parent.PointerX(), parent.PointerY())))
 end event
 
 type changes from commandbutton within orders

@@ -62,7 +62,18 @@ end type
 
 event clicked
     note.SelectTextAll()
-    result.text = note.SelectedText() + "|" + String(note.LineCount()) + "|" + String(note.modified)
+    string all = note.SelectedText() + "|" + String(note.LineCount()) + "|" + String(note.modified)
+    note.SelectText(1, 8, 0, 0)
+    all += "|" + String(note.SelectedPage()) + "," + String(note.SelectedLine()) + "," + String(note.SelectedColumn())
+    note.SelectTextWord()
+    note.SetTextColor(255)
+    all += "|" + note.SelectedText() + "|" + String(note.GetTextColor())
+    note.SelectTextLine()
+    all += "|" + note.SelectedText()
+    note.Preview(true)
+    all += "|" + String(note.IsPreview())
+    note.Preview(false)
+    result.text = all + "|" + String(note.IsPreview())
 end event
 
 type fill from commandbutton within form
@@ -73,7 +84,7 @@ event clicked
     note.ClearAll()
     note.PasteRTF("{\rtf1 Dear {\field{\*\fldinst MERGEFIELD who}{\fldrslt you}}{\field{\*\fldinst MERGEFIELD town}{\fldrslt !}}, {\i hello}}")
     note.InputFieldChangeData("who", "Ada")
-    result.text = note.InputFieldGetData("WHO") + "|" + note.InputFieldLocate(firstfield) + "|" + note.InputFieldLocate(nextfield) + "|" + note.CopyRTF()
+    result.text = note.InputFieldGetData("WHO") + "|" + note.InputFieldLocate(firstfield) + "|" + note.InputFieldLocate(nextfield) + "|" + note.InputFieldCurrentName() + "|" + note.CopyRTF()
 end event
 
 type save from commandbutton within form
