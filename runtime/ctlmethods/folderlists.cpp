@@ -86,7 +86,8 @@ bool fill(FN_CTLDATA& list, std::u16string_view path, std::uint16_t types, FN_CT
         if (name < path.size()) pattern = path.substr(name);
         if (pattern == u"*.*") pattern = u"*";
     }
-    const std::optional<std::u16string> whole = GetFullPathNameW(folder.empty() ? u"." : folder);
+    std::optional<std::u16string> whole = GetFullPathNameW(folder.empty() ? u"." : folder);
+    if (whole && whole->size() > 1 && whole->back() == u'/') whole->pop_back();
     if (!whole || !SetCurrentDirectoryW(*whole)) return false;
     const row_messages& rows = messages_of(list);
     const kept_control kept(&list), kept_label(label);

@@ -34,6 +34,10 @@ TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
 
 // The window's script tests all methods of lists, and writes what is wrong behind "Wrong:".
 TEST(Programs, FillAndAskLists) {
+    const temporary_folder folder;
+    std::filesystem::create_directory(folder.path() / "work");
+    for (const char* const each : {"note.txt", "note.doc"}) write_file(folder.path() / each, "");
+    const auto before = std::filesystem::current_path();  // listing a folder changes it
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Methods");
@@ -47,7 +51,8 @@ TEST(Programs, FillAndAskLists) {
         user.press("Escape");
         user.close(window);
     });
-    EXPECT_EQ(run("windows/lists"), 0);
+    EXPECT_EQ(run("windows/lists", {{"@FOLDER@", folder.path().string()}}), 0);
+    std::filesystem::current_path(before);
 }
 
 TEST(Programs, LoseTheirWindowsInAnyEvent) {

@@ -56,6 +56,17 @@ public subroutine list_boxes ()
     is("nothing left", sorted.totalitems(), 0)
 end subroutine
 
+public subroutine folders ()
+    string chosen
+    reads("dirlist", String(names.dirlist("@FOLDER@/*.txt", 16, listed)), "true")
+    reads("its rows", all(), "[..] [work] note.txt ")
+    reads("its folder", listed.text, "@FOLDER@")
+    names.selectitem(2)
+    reads("dirselect of a folder", String(names.dirselect(chosen)) + " " + chosen, "true work\")
+    names.selectitem(3)
+    reads("dirselect of a file", String(names.dirselect(chosen)) + " " + chosen, "false note.txt")
+end subroutine
+
 public subroutine drop_downs ()
     is("rows of a drop-down", towns.totalitems(), 3)
     is("selectitem", towns.selectitem(2), 2)
@@ -170,6 +181,7 @@ end function
 
 event open
     list_boxes()
+    folders()
     drop_downs()
     views()
     found.text = "Wrong:" + wrong
@@ -232,4 +244,7 @@ end event
 
 type found from commandbutton within form
     y = 1500, width = 2500
+end type
+
+type listed from statictext within form
 end type
