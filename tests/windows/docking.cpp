@@ -51,5 +51,24 @@ TEST(Docking, ALayoutComesBackWithTheProgram) {
         user.close(frame);
     });
     EXPECT_EQ(tests::run("windows/docking"), 0);
+    // Sheets have the names that they were given, and each new one stands where it was wanted.
+    user.then([&] {
+        const HWND frame = GetActiveWindow(), area = GetDlgItem(frame, 2000);
+        title(area, u"log");
+        title(area, u"Letter");
+        EXPECT_EQ(title(area, u"Beside").y, title(area, u"files").y);
+        user.close(frame);
+    });
+    EXPECT_EQ(tests::run("windows/docking",
+                         {{"OpenSheetFromDockingState(sheet, classes[number], this, names[number])",
+                           "OpenSheetWithParmFromDockingState(sheet, names[number], classes[number], this, "
+                           "names[number])\n"
+                           "            if names[number] = \"files\" then OpenSheetInTabGroup(beside, sheet, "
+                           "\"beside\")"},
+                          {"    window sheet\n", "    window sheet\n    panel beside, letter\n"},
+                          {"        CommitDocking()\n",
+                           "        CommitDocking()\n        beside.title = \"Beside\"\n"
+                           "        OpenSheetWithParmAsDocument(letter, \"Letter\", this, \"letter\")\n"}}),
+              0);
     unsetenv("ORVANT_REGISTRY");
 }

@@ -31,6 +31,7 @@ event open
     OpenSheetWithParmDocked(files, "Files", this, dockleft, "files")
     OpenSheetWithParmInTabGroup(search, "Search", files, "search")
     OpenSheetWithParmDocked(output, "Output", this, dockbottom, "output")
+    output.SetSheetID("log")
 end event
 
 event closequery
