@@ -239,7 +239,10 @@ const struct : page_holder {
         const HWND window = tab.window;
         if (place_of(page) >= static_cast<std::int32_t>(tab.parts.size())) return;
         std::erase(tab.parts, &page);
-        if (place < 0) return;
+        if (place < 0) {
+            tab.attached.get<tab_state>().untitled = nullptr;
+            return;
+        }
         if (place == chosen(window)) tab.attached.get<tab_state>().lost = place;
         remove_picture_of(window, place);
         send(window, TCM_DELETEITEM, place);
