@@ -90,8 +90,10 @@ std::int64_t line_length(HWND edit) {
 }
 std::u16string text_line(HWND edit) {
     const auto length = static_cast<std::size_t>(line_length(edit));
-    const std::int64_t begin = send(edit, EM_LINEINDEX, selected_line(edit));
-    return begin < 0 ? std::u16string() : win::text_of(edit).substr(static_cast<std::size_t>(begin), length);
+    const auto begin = static_cast<std::size_t>(send(edit, EM_LINEINDEX, selected_line(edit)));
+    const std::u16string text = win::text_of(edit);
+    return begin > text.size() ? std::u16string()
+                               : text.substr(begin, length);  // a script may have changed it
 }
 
 // Returns the line that is at the top afterwards.
