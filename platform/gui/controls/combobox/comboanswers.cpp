@@ -134,7 +134,9 @@ std::intptr_t combo_control::assign_text(std::intptr_t text) {
     if (gone() || !rows()) return result;
     const std::u16string now = this->text();
     if (!open_) {
-        if (old != none && rows()->text(static_cast<std::size_t>(old)) == now) rows()->look_at(old);
+        // A script may have changed the rows meanwhile.
+        const bool is_there = old != none && static_cast<std::size_t>(old) < rows()->count();
+        if (is_there && rows()->text(static_cast<std::size_t>(old)) == now) rows()->look_at(old);
         return result;
     }
     if (const int row = row_of(now); row != none && rows()->text(static_cast<std::size_t>(row)) == now)
