@@ -1,6 +1,8 @@
-// A debugger of .NET and of components that only remembers which calls it got.
+// What development environments bring: a debugger of .NET and of components, and a source control. They only
+// remember which calls they got.
 #include "componentdebugger.h"
 #include "outerdebugger.h"
+#include "sourcecontrol.h"
 
 #include <string>
 
@@ -26,11 +28,27 @@ struct debugger final : outer_debugger {
     void application_ends() override { all += u"end; "; }
 };
 
+struct control final : source_control {
+    void saved(const char16_t* library, ob_typedef* types, std::uint32_t flag) override {
+        all += types && flag == 1 ? last_part(library) + u" saved; " : u"?";
+    }
+    void second() override {}
+    void third() override {}
+    void fourth() override {}
+    void fifth() override {}
+    void sixth() override {}
+    void release() override { all += u"released; "; }
+};
+
 }  // namespace
 
 OV_EXPORT outer_debugger* GetExtenedDebugger(std::uintptr_t) {
     static debugger its;
     return &its;
+}
+OV_EXPORT source_control* CreateSourceControlInterface(std::uint32_t version) {
+    static control its;
+    return version == 4 ? &its : nullptr;
 }
 OV_EXPORT void DebugNotify(const char16_t* package, const char16_t* name, COB_THIS* session,
                            std::uint32_t instance) {

@@ -6,9 +6,12 @@
 
 #include "../../runtime/objmgr/groups/sessiongroups.h"
 #include "classbuilder.h"
+#include "folders.h"
 #include "objmgr/compilercontext.h"
 #include "objmgr/objects.h"
 #include "objmgr/properties.h"
+#include "win/module.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -118,6 +121,20 @@ TEST_F(GroupEditing, EntriesAreCopiedMovedAndDeletedTogether) {
     EXPECT_FALSE(ob_move_group_with_name(session(), u"w_none.win", home(), target.path()));
     EXPECT_FALSE(ob_delete_group_with_name(session(), home(), u"w_none", 16522));
     EXPECT_FALSE(ob_copy_group_with_name(session(), u"w_a.win", target.path(), u"/none.ovl"));
+}
+
+TEST_F(GroupEditing, ASourceControlHearsOfSaving) {
+    const std::string library = read_file(win::to_utf8(win::runtime_folder()) + "/debuggertest.so");
+    static const std::vector<std::byte> image(
+        reinterpret_cast<const std::byte*>(library.data()),
+        reinterpret_cast<const std::byte*>(library.data()) + library.size());
+    win::register_module("ovSourceControl190.dll", image);
+    const HMODULE control = LoadLibraryW(u"ovSourceControl190.dll");
+    ASSERT_TRUE(control);
+    add(u"w_a");
+    const std::u16string_view path = home();
+    const auto told = reinterpret_cast<const char16_t* (*)()>(GetProcAddress(control, "what_was_told"));
+    EXPECT_EQ(told(), std::u16string(path.substr(path.rfind(u'/') + 1)) + u" saved; released; ");
 }
 
 TEST_F(GroupEditing, ACopyIsAGroupOfItsOwn) {

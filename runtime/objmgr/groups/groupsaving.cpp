@@ -7,6 +7,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/tracecategories.h"
 #include "shr/dynlib.h"
+#include "sourcecontrol.h"
 #include "systemtypes/windows.h"
 
 using namespace objmgr;
@@ -15,28 +16,12 @@ namespace {
 
 constexpr ob_class_id window_class = system_type::window::id;
 
-// The source control of the development environment, an optional library.
-class OV_INTERFACE source_control {
-  public:
-    virtual void saved(const char16_t* library, ob_typedef* types, std::uint32_t flag) = 0;
-    virtual void second() = 0;
-    virtual void third() = 0;
-    virtual void fourth() = 0;
-    virtual void fifth() = 0;
-    virtual void sixth() = 0;
-    virtual void release() = 0;
-
-  protected:
-    ~source_control() = default;
-};
-
 void tell_source_control(const char16_t* library, ob_group* group) {
     constexpr std::uint32_t interface_version = 4, saved = 1;
     HMODULE module = shr_load_library(u"ovSourceControl190.dll");
     if (!module) return;
-    using create_function = source_control* (*)(std::uint32_t version);
-    auto create =
-        reinterpret_cast<create_function>(shr_get_proc_address(module, "CreateSourceControlInterface"));
+    auto create = reinterpret_cast<create_source_control*>(
+        shr_get_proc_address(module, "CreateSourceControlInterface"));
     if (source_control* control = create ? create(interface_version) : nullptr) {
         control->saved(library, group->types, saved);
         control->release();
