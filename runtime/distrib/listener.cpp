@@ -22,14 +22,10 @@ std::ptrdiff_t most_strangers() {
                : most;
 }
 
-// Returns the milliseconds until the connection has been idle, or without a session, for too long.
-std::uint32_t time_left(const connection& each, std::uint32_t idle_limit) {
-    const auto rest = [](std::uint32_t limit, std::uint32_t passed) {
-        return limit - std::min(limit, passed);
-    };
-    std::uint32_t left = idle_limit ? rest(idle_limit, each.idle_time()) : UINT32_MAX;
-    if (!each.its_service().has_begun()) left = std::min(left, rest(time_to_begin, each.age()));
-    return left;
+// Whether the connection has been idle, or without a session, for too long.
+bool has_expired(const connection& each, std::uint32_t idle_limit) {
+    return (idle_limit && each.idle_time() >= idle_limit) ||
+           (!each.its_service().has_begun() && each.age() >= time_to_begin);
 }
 
 }  // namespace
@@ -133,22 +129,14 @@ void listener::shut_connections_down() {
     }
 }
 
-// Ends idle connections. Wakes when the next one may be due, but at most every 10 seconds.
+// Looks for expired connections every 10 seconds, and ends them.
 void listener::watch(std::uint32_t idle_limit) {
-    constexpr std::uint32_t shortest_wait = 10000;
-    std::uint32_t wait = time_to_begin;
     std::unique_lock guard(lock_);
-    while (!closing_.wait_for(guard, std::chrono::milliseconds(std::max(wait, shortest_wait)),
-                              [&] { return !is_open_; })) {
+    while (!closing_.wait_for(guard, std::chrono::seconds(10), [&] { return !is_open_; })) {
         guard.unlock();
-        wait = time_to_begin;
-        for (const std::shared_ptr<connection>& each : connections()) {
-            const std::uint32_t left = time_left(*each, idle_limit);
-            if (left)
-                wait = std::min(wait, left);
-            else if (!each->its_service().is_busy())
+        for (const std::shared_ptr<connection>& each : connections())
+            if (!each->its_service().is_busy() && has_expired(*each, idle_limit))
                 each->its_service().shut_down();
-        }
         guard.lock();
     }
 }
