@@ -112,7 +112,12 @@ hosted_object::hosted_object(component& made_of, hosted_session session)
 
 std::unique_ptr<hosted_object> hosted_object::make(component& made_of, const std::string& user,
                                                    distrib::failure& error) {
-    hosted_session session = hosted_session::make(made_of.owner.program());
+    const serving& program = made_of.owner.program();
+    if (is_switched_on(program.properties, u"machinecode")) {
+        log_line(u"OV Unable to create machine code session for " + made_of.class_name);
+        return nullptr;
+    }
+    hosted_session session = hosted_session::make(program);
     if (!session) {
         log_line(u"OV Unable to create session for " + made_of.class_name);
         return nullptr;
