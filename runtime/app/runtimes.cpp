@@ -157,7 +157,9 @@ void FN_Uninit(COB_THIS* session) {
     FN_AppReleaseResources(session);
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;
-    objmgr::leave_window_systems(FN_RTCFreeLibrary);
+    if (objmgr::leave_window_systems(FN_RTCFreeLibrary))
+        if (void* const told = GetProcAddress(nullptr, "OVGTEUnregister"))  // of the host, if it exports one
+            reinterpret_cast<void (*)()>(told)();
     shr_heap_free(data->heap, data->command_line);
     delete data->windows;
     automation::end_use(session);

@@ -63,6 +63,9 @@ bool run(shr_heap* heap, const char16_t* library) {
     return ran;
 }
 
+// The runtime calls this when the last session ends.
+OV_EXPORT void OVGTEUnregister() { std::printf(" and ends"); }
+
 bool can_unload_after(std::int32_t is_locked) {
     OVROI_LockServer(is_locked);
     return DllCanUnloadNow() == 0;

@@ -86,7 +86,7 @@ TEST(Hosts, NeedNothingButTheSharedObject) {
                       command =
                           "'" + bin + "/linkedhost' " + (folder.path() / "linked.ovl").string() + " >" + said;
     EXPECT_EQ(std::system(command.c_str()), 0);
-    EXPECT_EQ(read_file(said), "linked runs");
+    EXPECT_EQ(read_file(said), "linked runs and ends");
 }
 
 TEST_F(ExtensionHosts, WorkInSessionsOfTheirOwn) {

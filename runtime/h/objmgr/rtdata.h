@@ -65,8 +65,9 @@ OV_EXPORT void FN_RtBroadcast(COB_THIS* session, std::uint16_t class_id, std::ui
 
 namespace objmgr {
 
-// Called when a session with window data ends. Calls `as_last` for the last one, before another can begin.
-void leave_window_systems(void (*as_last)());
+// Called when a session with window data ends. For the last one, calls `as_last` before another can begin,
+// and returns true.
+bool leave_window_systems(void (*as_last)());
 
 // While this lives, scripts run although the session was told to stop or is suspended. A stop or suspension
 // that comes meanwhile stays.

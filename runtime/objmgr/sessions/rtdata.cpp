@@ -34,9 +34,11 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
     return data;
 }
 
-void objmgr::leave_window_systems(void (*as_last)()) {
+bool objmgr::leave_window_systems(void (*as_last)()) {
     const std::lock_guard guard(window_systems.lock);
-    if (!--window_systems.count) as_last();
+    if (--window_systems.count) return false;
+    as_last();
+    return true;
 }
 
 HMODULE FN_GetExeInstance(COB_THIS* session) {
