@@ -4,10 +4,13 @@
 
 #include "interopids.h"
 
+class IDispatch;
+class OB_OBJECT;
 class OVIDate;
 class OVIDateTime;
 class OVIDecimal;
 class OVITime;
+struct COB_THIS;
 
 inline constexpr OVIID OVIID_IOV_ResultSet{
     0x7D2C5E1A, 0x3F0B, 0x4C86, {0x9A, 0x57, 0x61, 0xE4, 0x0B, 0xD8, 0x2C, 0x93}};
@@ -41,3 +44,8 @@ class OV_INTERFACE IOV_ResultSet : public OVIUnknown {
   protected:
     ~IOV_ResultSet() = default;
 };
+
+// Makes an `adoresultset` that reads a component's record set.
+OV_EXPORT OB_OBJECT* OVADO_CreateResultSetFromDISPATCH(COB_THIS* session, IDispatch* records);
+// Makes a record set with a copy of the rows. The caller gets two references to it, and releases both.
+OV_EXPORT_RESULT OVRESULT OVADO_CreateRecordSetFromResultSet(IOV_ResultSet* result, IDispatch** records);

@@ -3,6 +3,7 @@
 #include "automation/recordsets.h"
 #include "extension/resultsets.h"
 #include "sysfunc/arguments.h"
+#include "systemtypes/gridlet.h"
 
 using sysfunc::arguments, sysfunc::give_null, sysfunc::give_success;
 
@@ -49,4 +50,18 @@ OV_EXPORT std::uint32_t OVADO_SetResultSet(COB_THIS* session, std::uint32_t coun
     const bool is_there = static_cast<bool>(result);
     extension::hold_result(session, session->current_object, std::move(result));
     return give_success(session, is_there);
+}
+
+OB_OBJECT* OVADO_CreateResultSetFromDISPATCH(COB_THIS* session, IDispatch* records) {
+    OB_OBJECT* made = nullptr;
+    if (ob_instantiate_system_object(session, system_type::adoresultset::id, &made))
+        extension::hold_result(session, made, automation::result_of(com::reference<IDispatch>(records)));
+    return made;
+}
+
+OVRESULT OVADO_CreateRecordSetFromResultSet(IOV_ResultSet* result, IDispatch** records) {
+    *records = result ? automation::records_of(*result).release() : nullptr;
+    if (!*records) return E_FAIL;
+    (*records)->AddRef();
+    return S_OK;
 }

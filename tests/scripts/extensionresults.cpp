@@ -1,5 +1,6 @@
 // Tabular results of extensions are read back as they were given.
 #include "../../runtime/extension/extensionsession.h"
+#include "com/dispatch.h"
 #include "extension/resultsets.h"
 #include "objmgr/interopobject.h"
 #include "script.h"
@@ -148,6 +149,26 @@ TEST_F(ExtensionResults, GoThroughGridlets) {
     seen.FreeCallInfo(&call);
     seen.PopLocalFrame();
     EXPECT_EQ(given.counts, 0);
+}
+
+TEST_F(ExtensionResults, GoThroughRecordSetsOfComponents) {
+    table given({{u"number", ov_long, {stored(std::int32_t{-70000}), {}}},
+                 {u"name", ov_string, {text(u"größer"), {}}}});
+    seen.PushLocalFrame();
+    IDispatch* records = nullptr;
+    ASSERT_EQ(OVADO_CreateRecordSetFromResultSet(
+                  extension::result_set_of(session, seen.CreateResultSet(&given)), &records),
+              0);
+    seen.PopLocalFrame();
+    EXPECT_EQ(given.counts, 0);
+    OB_OBJECT* const made = OVADO_CreateResultSetFromDISPATCH(session, records);
+    records->Release();
+    records->Release();
+    IOV_ResultSetAccessor* const read = seen.GetResultSetAccessor(made);
+    ASSERT_TRUE(read);
+    expect_same(*read, given);
+    seen.ReleaseResultSetAccessor(read);
+    ob_destroy_obinst(session, made);
 }
 
 TEST_F(ExtensionResults, AreReadAsTheirOwnTypeAlone) {
