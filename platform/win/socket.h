@@ -76,6 +76,9 @@ class stream_listener {
 [[nodiscard]] std::unique_ptr<stream> connect_port(std::u16string_view host, std::u16string_view port);
 [[nodiscard]] std::unique_ptr<stream_listener> listen_port(std::u16string_view host,
                                                            std::u16string_view port);
+// Take over a socket that other code has opened. With -1, errno has the reason why it could not.
+[[nodiscard]] std::unique_ptr<stream> connected(int descriptor);
+[[nodiscard]] std::unique_ptr<stream_listener> listening(int descriptor);
 
 [[nodiscard]] std::unique_ptr<stream> connect_pipe(std::u16string_view name);
 [[nodiscard]] std::unique_ptr<stream_listener> listen_pipe(std::u16string_view name);

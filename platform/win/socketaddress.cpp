@@ -165,6 +165,14 @@ std::unique_ptr<stream_listener> listen_port(std::u16string_view host, std::u16s
     return nullptr;
 }
 
+std::unique_ptr<stream> connected(int descriptor) {
+    return descriptor < 0 ? give_up(descriptor) : stream::take(descriptor);
+}
+
+std::unique_ptr<stream_listener> listening(int descriptor) {
+    return descriptor < 0 ? give_up(descriptor) : std::make_unique<stream_listener>(descriptor, -1);
+}
+
 std::unique_ptr<stream> connect_pipe(std::u16string_view name) {
     sockaddr_un address;
     if (!find_pipe(name, address)) return nullptr;

@@ -1,8 +1,8 @@
 // Drivers carry whole messages between the two ends of a connection, without reading them.
 //
 // A driver opens links and, for servers, doors at which the links of clients arrive. Connections choose
-// drivers by name. A name can bring its library: Foo@foodrv.so means the driver Foo, whose functions
-// GetConnection_Foo and GetListener_Foo the library exports; later, Foo alone will do.
+// drivers by name. A name can bring its library: Foo@foodrv.so means the driver Foo, for which functions of
+// the library open sockets (include/connectiondriver.h); later, Foo alone will do.
 #pragma once
 
 #include <functional>
@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 
+#include "connectiondriver.h"
 #include "connectiontrace.h"
 #include "distrib/connectproperties.h"
 #include "distrib/failures.h"
@@ -75,9 +76,6 @@ struct link_request {
 // Called for each link that arrives, on a thread of the driver or of the client that connects.
 using link_taker = std::function<void(std::unique_ptr<link> arrived)>;
 
-using open_link = outcome<link> (*)(const link_request& request);
-using open_door = outcome<door> (*)(const link_request& request, link_taker taker);
-
 // Fail for drivers that don't exist.
 [[nodiscard]] outcome<link> connect_by(std::u16string_view driver, const link_request& request);
 [[nodiscard]] outcome<door> listen_by(std::u16string_view driver, const link_request& request,
@@ -95,6 +93,8 @@ outcome<link> connect_to_port(const link_request& request);
 outcome<door> listen_at_port(const link_request& request, link_taker taker);
 outcome<link> connect_to_pipe(const link_request& request);
 outcome<door> listen_at_pipe(const link_request& request, link_taker taker);
+outcome<link> connect_by_library(open_driver_socket* open, const link_request& request);
+outcome<door> listen_by_library(open_driver_socket* open, const link_request& request, link_taker taker);
 
 // For drivers: write to the trace the size of a message that was sent or received and, if asked for, its
 // bytes, but no passwords.

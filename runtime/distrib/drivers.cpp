@@ -13,17 +13,20 @@ namespace distrib {
 namespace {
 
 struct driver {
-    open_link links = nullptr;
-    open_door doors = nullptr;
+    std::function<outcome<link>(const link_request&)> links;
+    std::function<outcome<door>(const link_request&, link_taker)> doors;
 };
 
 driver load_driver(const std::u16string& name, std::u16string_view file) {
     const HMODULE library = shr_load_library(std::u16string(file).c_str());
     const auto find = [&](const std::u16string& start) {
-        return library ? shr_get_proc_address(library, (start + name).c_str()) : nullptr;
+        return reinterpret_cast<open_driver_socket*>(
+            library ? shr_get_proc_address(library, (start + name).c_str()) : nullptr);
     };
-    return {reinterpret_cast<open_link>(find(u"GetConnection_")),
-            reinterpret_cast<open_door>(find(u"GetListener_"))};
+    driver found;
+    if (auto* const open = find(u"GetConnection_")) found.links = std::bind_front(connect_by_library, open);
+    if (auto* const open = find(u"GetListener_")) found.doors = std::bind_front(listen_by_library, open);
+    return found;
 }
 
 // Returns a driver without functions when there is none of that name. The table is never destroyed, nor are

@@ -414,6 +414,11 @@ outcome<door> open_socket_door(const link_request& request, std::unique_ptr<win:
     return {std::move(opened), {}};
 }
 
+int open_socket(open_driver_socket* open, const link_request& request) {
+    const std::u16string options(request.properties.text(property::options));
+    return open(request.location.c_str(), request.application.c_str(), options.c_str());
+}
+
 // Pipes can't be opened on other machines.
 bool is_this_machine(std::u16string_view location) {
     return location.empty() || location == u"." || same_name(location, u"localhost") ||
@@ -443,6 +448,14 @@ outcome<link> connect_to_pipe(const link_request& request) {
 outcome<door> listen_at_pipe(const link_request& request, link_taker taker) {
     if (request.application.empty()) return {nullptr, missing_address()};
     return open_socket_door(request, win::listen_pipe(request.application), std::move(taker));
+}
+
+outcome<link> connect_by_library(open_driver_socket* open, const link_request& request) {
+    return connect_by_socket(request, win::connected(open_socket(open, request)));
+}
+
+outcome<door> listen_by_library(open_driver_socket* open, const link_request& request, link_taker taker) {
+    return open_socket_door(request, win::listening(open_socket(open, request)), std::move(taker));
 }
 
 }  // namespace distrib

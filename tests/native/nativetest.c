@@ -4,7 +4,10 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <uchar.h>
+#include <unistd.h>
 
 typedef struct {
     uint32_t microsecond;
@@ -137,4 +140,22 @@ int32_t recurse(int32_t depth) {
     volatile char room[512];
     room[0] = (char)depth;
     return depth < 0 ? 0 : recurse(depth + 1) + room[0];
+}
+
+// The driver "Own" for connections: sockets without a file, named by the application.
+static int open_socket(const char16_t* name, int (*use)(int, const struct sockaddr*, socklen_t)) {
+    struct sockaddr_un address = {AF_UNIX, ""};
+    for (size_t i = 1; *name && i < sizeof address.sun_path; ++i) address.sun_path[i] = (char)*name++;
+    const int made = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    if (!use(made, (const struct sockaddr*)&address, sizeof address)) return made;
+    close(made);
+    return -1;
+}
+int GetConnection_Own(const char16_t* location, const char16_t* application, const char16_t* options) {
+    return *location || *options ? -1 : open_socket(application, connect);
+}
+int GetListener_Own(const char16_t* location, const char16_t* application, const char16_t* options) {
+    const int made = *location || *options ? -1 : open_socket(application, bind);
+    if (made >= 0) listen(made, SOMAXCONN);
+    return made;
 }

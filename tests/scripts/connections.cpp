@@ -581,4 +581,5 @@ TEST_P(ByHandThreads, FiftyClientsCallWhileTheServerStops) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Pipes, ByHandThreads, testing::Values("NamedPipes"));
-INSTANTIATE_TEST_SUITE_P(Drivers, ConnectionThreads, testing::Values("Inproc", "NamedPipes", "Winsock"));
+INSTANTIATE_TEST_SUITE_P(Drivers, ConnectionThreads,
+                         testing::Values("Inproc", "NamedPipes", "Winsock", "Own@nativetest.dll"));
