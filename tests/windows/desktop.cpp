@@ -44,6 +44,8 @@ TEST(Desktop, PicksFilesAndSharesTexts) {
         EXPECT_TRUE(user.sees(u"Press here"));
         user.press("Shift");
         EXPECT_FALSE(user.sees(u"Press here"));
+        user.press("F1");
+        EXPECT_TRUE(user.sees(u"Key help"));
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/desktop"), 0);

@@ -389,7 +389,10 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (!remove) return result::message;
         queue.drop_input(*waiting);
         mine().told_reader = false;
-        if (what.kind != input_kind::pointer_moved && what.kind != looks_again) end_tip();
+        // A note stays when the key or button that has brought it is released.
+        if (what.kind == input_kind::key_down || what.kind == input_kind::button_down ||
+            what.kind == input_kind::wheel)
+            end_tip();
         if (!pointer) begin_act(what);
         if (pointer && !take_pointer(what, to, message)) return result::handled;
         return result::message;

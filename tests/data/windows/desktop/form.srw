@@ -12,6 +12,10 @@ event told
     is("its window", String(message.handle = Handle(this)), "true")
 end event
 
+event keydown
+    if key = keyf1 then ShowPopupHelp("Key help", share, 0)
+end event
+
 public subroutine is (string what, string got, string wanted)
     if got = wanted then return
     title = title + "; " + what + " gives '" + got + "', not '" + wanted + "'"
