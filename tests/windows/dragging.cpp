@@ -19,6 +19,15 @@ TEST(Dragging, LetsPeopleChooseFirst) {
         user.drag(unit, basket);
         EXPECT_FALSE(SendMessageW(unit, CB_GETDROPPEDSTATE, 0, 0));
         EXPECT_EQ(tests::text_of(state), u"chosen2 chosen1 drop0 drag1 drop0 unit2 drop0 ");
+
+        const HWND edit = gui::combo_box::edit_of(GetDlgItem(form, 1005));
+        user.click(edit);
+        user.type(u"Ada");
+        user.drag(edit, basket);
+        user.then([&] { user.press("Escape"); });
+        user.right_click(edit);
+        EXPECT_EQ(tests::text_of(state),
+                  u"chosen2 chosen1 drop0 drag1 drop0 unit2 drop0 drop0 pressed on Ada ");
         user.close(form);
     });
     EXPECT_EQ(tests::run("windows/dragged"), 0);

@@ -257,7 +257,7 @@ std::intptr_t combo_control::handle(std::uint32_t number, std::uintptr_t first, 
         case WM_CLEAR:
         case WM_UNDO: return answer_text(number, first, second);
         default:
-            if (take_input(number, first)) return 0;
+            if (give_to_edit(number, first, second) || take_input(number, first)) return 0;
             if (!list_) break;
             if (const auto result = answer_combo(number, first, second)) return *result;
     }

@@ -15,7 +15,16 @@ namespace {
 
 constexpr int frame = 2, button_width = 18, default_rows = 8;
 
-// Passes keys to the combo box that move in its list, close it, or lead to other controls.
+bool is_of_pointer(std::uint32_t message) { return message >= WM_MOUSEMOVE && message <= WM_MBUTTONDBLCLK; }
+
+// Returns the pointer's place in a message, as it is in another window.
+LPARAM place_for(HWND other, HWND window, LPARAM place) {
+    const draw::point there = from_screen(other, to_screen(window, place_in(place)));
+    return pack(there.x, there.y);
+}
+
+// Passes keys to the combo box that move in its list, close it, or lead to other controls. Messages of the
+// pointer go there first, since the program has no procedure in the edit.
 LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
     static const WNDPROC usual = [] {
         WNDCLASSEXW found{};
@@ -23,6 +32,8 @@ LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM se
         return found.lpfnWndProc;
     }();
     const HWND box = GetParent(edit);
+    if (is_of_pointer(message) && control_of<combo_control>(box))
+        return SendMessageW(box, message, first, place_for(box, edit, second));
     if ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN || message == WM_SYSCHAR) &&
         control_of<combo_control>(box)) {
         constexpr std::uintptr_t keys[]{VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT, VK_TAB, VK_RETURN, VK_ESCAPE};
@@ -38,6 +49,14 @@ LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM se
 }
 
 }  // namespace
+
+bool combo_control::give_to_edit(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    control* const its_edit = control_of(edit_);
+    if (!its_edit || !is_of_pointer(number)) return false;
+    if (GetCapture() != edit_ && !text_place().contains(place_in(second))) return false;
+    keep_control(edit_, [&] { its_edit->handle(number, first, place_for(edit_, window(), second)); });
+    return true;
+}
 
 int combo_control::chosen() const {
     const combo_list* const own = rows();

@@ -102,6 +102,7 @@ class combo_control final : public control, public letter_taker, public dropping
                                               std::intptr_t second);
     std::optional<std::intptr_t> answer_rows(std::uint32_t number, std::uintptr_t first,
                                              std::intptr_t second);
+    bool give_to_edit(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     bool take_input(std::uint32_t number, std::uintptr_t first);
     std::intptr_t begin(std::uintptr_t first, std::intptr_t second);
     void take_size(WINDOWPOS& wish);

@@ -52,3 +52,13 @@ end type
 event selchange
     note("unit" + String(index))
 end event
+
+type maker from dropdownlistbox within form
+    x = 100, y = 540, width = 500, height = 300
+    allowediting = true
+    dragauto = true
+end type
+
+event rbuttondown
+    note("pressed on " + text)
+end event
