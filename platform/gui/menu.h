@@ -12,6 +12,7 @@
 //                       high 16 bits: MF_ values; second: its menu's number.
 //                       0xFFFF in the high bits and no menu: all is closed
 //     WM_COMMAND        posted: the command that was chosen, with 1 in the high bits for a shortcut
+//     WM_HELP           F1 was pressed; its HELPINFO has the command of the marked item
 //
 // Positions in messages count the visible items, places in a menu count all of them.
 #pragma once

@@ -106,7 +106,7 @@ bool EnableScrollBar(HWND window, int bar, bool enable);
 
 struct HELPINFO {  // of WM_HELP
     std::uint32_t cbSize;
-    std::int32_t iContextType;  // 1: for a window
+    std::int32_t iContextType;  // 1: for a window, 2: for a menu item
     std::int32_t iCtrlId;
     HWND hItemHandle;
     std::uintptr_t dwContextId;

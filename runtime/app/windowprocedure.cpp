@@ -161,7 +161,13 @@ LRESULT ask_for_help(const kept_control& window, const HELPINFO& asked) {
     if (!control) control = window.get();
     const auto place = static_cast<LPARAM>(static_cast<std::uint16_t>(asked.MousePos.x) |
                                            static_cast<std::uint32_t>(asked.MousePos.y) << 16);
-    return app::fire(control->session, control->object, 0, place, ovm_help) ? 1 : 0;
+    constexpr std::int32_t for_menu_item = 2;
+    const rtmen* const item =
+        asked.iContextType == for_menu_item
+            ? menus::record_of(window->session, static_cast<std::uint16_t>(asked.iCtrlId))
+            : nullptr;
+    OB_OBJECT* const object = item ? item->object : control->object;
+    return app::fire(control->session, object, 0, place, ovm_help) ? 1 : 0;
 }
 
 }  // namespace

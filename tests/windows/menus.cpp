@@ -49,6 +49,8 @@ TEST_F(orders, AllWaysLeadToTheScriptOfAnItem) {
         user.press("Alt+F");
         EXPECT_EQ(done(), u" file on save");
         show("menu");
+        user.press("F1");
+        EXPECT_EQ(done(), u" help");
         choose(u"Save");
         EXPECT_EQ(done(), u" save");
         user.press("Alt+F S");

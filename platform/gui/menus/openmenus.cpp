@@ -371,8 +371,19 @@ void open_menus::press_key(const input& what) {
             if (!over_) take_item(*shown, current);
             return;
         }
+        case VK_F1: return ask_for_help();
         default: return press_letter(what);
     }
+}
+
+void open_menus::ask_for_help() {
+    const open_menu* const in = level(deepest());
+    const auto shown = in ? in->shown() : bar_ ? bar_->shown() : nullptr;
+    const menu_item* const item = shown ? item_in(*shown, in ? in->current() : bar_item_) : nullptr;
+    if (!item) return;
+    const draw::point place = pointer_.place();
+    HELPINFO info{sizeof(HELPINFO), 2, item->command, owner_, 0, {place.x, place.y}};
+    tell(WM_HELP, 0, reinterpret_cast<LPARAM>(&info));
 }
 
 void open_menus::press_letter(const input& what) {

@@ -57,6 +57,7 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     void release(draw::point on_screen);
     void press_key(const input& what);
     void press_letter(const input& what);
+    void ask_for_help();  // about the marked item
     void go_across(int step);
     void move(int from, int step);
     void wait_and_settle();
