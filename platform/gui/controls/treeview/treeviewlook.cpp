@@ -228,7 +228,9 @@ void tree_view_control::paint_item(draw::painter& on, int item) {
                              : how & state::disabled ? theme::colours().disabled_text
                                                      : its_look().text;
     on.write(seen(where.label.shrunk(gap, 0)), own.label, *font_of(own), ink,
-             seen({.down = draw::level::middle, .single = true}));
+             seen({.down = draw::level::middle,
+                   .single = true,
+                   .right_to_left = (style_of(window()).extended_style & WS_EX_RTLREADING) != 0}));
 }
 
 void tree_view_control::paint(draw::painter& on) {
