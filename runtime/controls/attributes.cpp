@@ -43,6 +43,10 @@ HWND place_counts_from(const FN_CTLDATA& record) {
 }
 
 void add_border(const visible_fields& fields, control_styles& styles) {
+    if (fields.is_true(attribute::border3d)) {
+        styles.extended_style |= WS_EX_CLIENTEDGE;
+        return;
+    }
     // Check boxes and group boxes have no attribute `border`, and their edges are drawn inside.
     if (!fields.has(attribute::borderstyle) || !fields.is_true(attribute::border)) return;
     switch (fields.number(attribute::borderstyle)) {

@@ -85,12 +85,6 @@ Record told_record(HWND control) {
 }
 
 const struct : control_family {
-    void choose_styles(const visible_fields& fields, control_styles& styles) const override {
-        if (!fields.is_true(attribute::border3d)) return;
-        styles.style &= ~WS_BORDER;
-        styles.extended_style |= WS_EX_CLIENTEDGE;
-    }
-
     HWND make(const FN_CTLDATA& record, const new_control& wanted) const override {
         FN_RTCLoadLibrary();
         first_settings settings(record);

@@ -46,12 +46,6 @@ void work_on_object(const kept_control& control) {
 }
 
 const struct : control_family {
-    void choose_styles(const visible_fields& fields, control_styles& styles) const override {
-        if (!fields.is_true(attribute::border3d)) return;
-        styles.style &= ~WS_BORDER;
-        styles.extended_style |= WS_EX_CLIENTEDGE;
-    }
-
     void made(FN_CTLDATA& record) const override {
         auto& held = record.attached.get<held_control>();
         const bool is_new = !held;
