@@ -618,7 +618,7 @@ void fill_page(form& form) {
     combo_box::show_pictures(pictured, {pictures, {16, 16}});
     send(pictured, CB_SETITEMDATA, 1, 1);
     box(CBS_DROPDOWNLIST, 140, 120, 3, WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR);
-    box(CBS_SIMPLE, 270, 120, 1);
+    box(CBS_SIMPLE | WS_VSCROLL, 270, 120, 1);
     const HWND open = box(CBS_DROPDOWNLIST, 400, 120, 2);
     SetFocus(focused);
     (void)open;

@@ -99,8 +99,8 @@ fields::field fields::make(const item& which) const {
     const std::uint32_t extended = (is_spin ? WS_EX_CLIENTEDGE : 0) |
                                    (is_mirrored ? WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR : 0);
     const std::uint32_t style = is_spin            ? ES_AUTOHSCROLL
-                                : which.allow_edit ? CBS_DROPDOWN | CBS_AUTOHSCROLL
-                                                   : CBS_DROPDOWNLIST;
+                                : which.allow_edit ? CBS_DROPDOWN | CBS_AUTOHSCROLL | WS_VSCROLL
+                                                   : CBS_DROPDOWNLIST | WS_VSCROLL;
     field made;
     made.window = CreateWindowExW(extended, is_spin ? u"editmask" : u"combobox", u"", WS_CHILD | style, 0, 0,
                                   0, 0, page_, nullptr, nullptr, nullptr);

@@ -52,6 +52,8 @@ const struct : control_family {
         const bool edits = fields.is_true(attribute::allowediting),
                    shows = fields.is_true(attribute::showlist);
         styles.style |= shows ? CBS_SIMPLE : edits ? CBS_DROPDOWN : CBS_DROPDOWNLIST;
+        if (!(styles.style & WS_BORDER) && !(styles.extended_style & WS_EX_CLIENTEDGE))
+            styles.style |= CBS_NOFRAME;
     }
     void made(FN_CTLDATA& list) const override {
         const kept_control kept(&list);

@@ -83,11 +83,13 @@ draw::rectangle combo_control::text_place() const {
 styles combo_control::list_styles() const {
     const styles own = style_of(window());
     const bool opens = kind() != CBS_SIMPLE;
-    return {(opens ? WS_POPUP | WS_BORDER : WS_CHILD | WS_VISIBLE) | WS_VSCROLL | LBS_NOTIFY |
+    const std::uint32_t frame = own.style & (WS_BORDER | CBS_NOFRAME) ? 0 : WS_EX_CLIENTEDGE;
+    return {(opens ? WS_POPUP | WS_BORDER : WS_CHILD | WS_VISIBLE | (own.style & WS_BORDER)) |
+                (part_of(window())->wanted_bars & WS_VSCROLL) | LBS_NOTIFY |
                 (own.style & CBS_SORT ? LBS_SORT : 0) |
                 (own.style & CBS_OWNERDRAWFIXED ? LBS_OWNERDRAWFIXED : 0),
             (own.extended_style & (WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR)) |
-                (opens ? WS_EX_NOACTIVATE | WS_EX_TOPMOST : WS_EX_CLIENTEDGE)};
+                (opens ? WS_EX_NOACTIVATE | WS_EX_TOPMOST : frame)};
 }
 
 HWND combo_control::make_list() {
@@ -332,7 +334,11 @@ void combo_control::paint(draw::painter& on) {
     const draw::colour ground = own.see_through ? draw::transparent
                                 : enabled()     ? own.background
                                                 : theme::ground_of_disabled_field(own.background);
-    theme::paint_field(on, how, whole, ground);
+    if (style() & (WS_BORDER | CBS_NOFRAME))
+        on.fill(whole, ground);
+    else
+        theme::paint_field(on, how, whole, ground);
+    if (is(WS_BORDER)) theme::paint(on, theme::part::thin_frame, how, whole);
     if (kind() == CBS_SIMPLE) return;
     theme::paint(on, theme::part::drop_button, how | theme::when(open_, state::pressed), button_place());
     const int row = chosen();

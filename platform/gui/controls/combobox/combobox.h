@@ -8,7 +8,7 @@
 // The messages are those that programs know, with the data of rows as in `listbox.h`. CB_GETLBTEXT gets the
 // room of its buffer in the upper half of its first parameter; `text` below is simpler. Owner-drawn rows are
 // drawn by the parent, or, after `show_pictures`, by the control itself. With WS_HSCROLL the open list is as
-// wide as its widest row.
+// wide as its widest row. With WS_BORDER the frame is a thin line, with CBS_NOFRAME there is none.
 #pragma once
 
 #include <string>
