@@ -79,6 +79,10 @@ FN_SHOWN_OBJECT* FN_RtMenuInfo(COB_THIS* session, std::uint32_t* count) {
     });
 }
 
+void FN_CtlRecreate(COB_THIS*, HWND control) {
+    if (FN_CTLDATA* const record = app::record_of(control)) controls::recreate(*record);
+}
+
 HWND GR_GetHandle(COB_THIS* session, OB_OBJECT* control) {
     const FN_CTLDATA* const record = app::record_of(session, control);
     return record ? record->window : nullptr;

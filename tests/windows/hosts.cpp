@@ -126,6 +126,10 @@ TEST(Hosts, LookAtWhatIsOpen) {
         EXPECT_TRUE(GR_IsGraphTypeScatter(session, places));
         EXPECT_TRUE(GR_GetPGraph(session, places));
         EXPECT_EQ(GR_GetHandle(session, places), record->parts.front()->window);
+        const gui::styles its_styles = gui::style_of(GR_GetHandle(session, places));
+        gui::set_style(GR_GetHandle(session, places), {its_styles.style ^ WS_BORDER});
+        FN_CtlRecreate(session, GR_GetHandle(session, places));
+        EXPECT_EQ(gui::style_of(GR_GetHandle(session, places)).style, its_styles.style);
         EXPECT_FALSE(GR_IsGridlet(session, places));
 
         auto* const call = new (shr_heap_alloc(session->heap, sizeof(FN_EVENT_CALL), 0))

@@ -2,7 +2,7 @@
 #include "objmgr/arrays.h"
 #include "objmgr/calls.h"
 #include "objmgr/objects.h"
-#include "objmgr/sessionwindows.h"
+#include "objmgr/rtdata.h"
 #include "values/convert.h"
 
 namespace {
@@ -118,9 +118,12 @@ void visible_fields::set(attribute name, const shr_datetime& date) const {
         ob_set_ptr_field(session_, owner(), its_class_->field_of(name), ob_dup_time(session_, &date));
 }
 
+const char16_t* FN_FieldGetAppString(COB_THIS* session, std::uint32_t field) {
+    if (!FN_RtActive(session) || !session->appl_object) return nullptr;
+    return static_cast<const char16_t*>(ob_get_ptr_field(session, session->appl_object, field));
+}
+
 std::u16string app::text_of_application(COB_THIS* session, std::uint8_t field) {
-    if (!windows_of(session) || !windows_of(session)->application_is_active || !session->appl_object)
-        return {};
-    const auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session, session->appl_object, field));
+    const char16_t* const text = FN_FieldGetAppString(session, field);
     return text ? text : u"";
 }

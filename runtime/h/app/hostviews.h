@@ -53,6 +53,8 @@ static_assert(sizeof(FN_SHOWN_OBJECT) == 114 && offsetof(FN_SHOWN_OBJECT, value)
 OV_EXPORT FN_SHOWN_OBJECT* FN_RtWndInfo(COB_THIS* session, std::uint32_t* count);
 OV_EXPORT FN_SHOWN_OBJECT* FN_RtMenuInfo(COB_THIS* session, std::uint32_t* count);
 
+// Applies all fields of a control's object to the control again.
+OV_EXPORT void FN_CtlRecreate(COB_THIS* session, HWND control);
 OV_EXPORT HWND GR_GetHandle(COB_THIS* session, OB_OBJECT* control);
 OV_EXPORT std::uint32_t GR_IsGridlet(COB_THIS* session, OB_OBJECT* control);
 

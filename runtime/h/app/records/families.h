@@ -140,7 +140,9 @@ class control_family {
 // Returns the family of a system class; a default one for classes without a family.
 const control_family& family_of(std::uint16_t class_id);
 
+// Returns a field of the application object as text, which the object keeps; null when no application runs.
+OV_EXPORT const char16_t* FN_FieldGetAppString(COB_THIS* session, std::uint32_t field);
+
 namespace app {
-// Returns a field of the application object as text; empty when no application runs.
 std::u16string text_of_application(COB_THIS* session, std::uint8_t field);
 }  // namespace app
