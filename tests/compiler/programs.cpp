@@ -10,6 +10,7 @@
 #include <fstream>
 #include <functional>
 #include <random>
+#include <regex>
 #include <thread>
 
 #include "../folders.h"
@@ -75,6 +76,14 @@ TEST_F(Programs, OfTheExamplesRun) {
               "Tax                     286.61\n"
               "Total                 1,974.38\n"
               "Please pay by Monday, April 6, 2026.\n[OK] \n");
+}
+
+TEST_F(Programs, TellWhatTookTheTime) {
+    fs::copy(source_folder("/examples/bank"), folder / "bank");
+    const std::string told = output_of(launcher() + " --profile " + (folder / "bank").string());
+    EXPECT_TRUE(told.starts_with("Moved\n")) << told;
+    EXPECT_TRUE(std::regex_search(told, std::regex("\n +4( +[0-9.]+){4}  account.deposit\\(decimal\\)\n")))
+        << told;
 }
 
 TEST_F(Programs, KeepCustomersAndInvoicesInEitherDatabase) {
