@@ -1,6 +1,6 @@
-// The p-code of some statements. Other tests run them; here stands what their code looks like, since stored
-// programs and the engine's translator depend on it.
-#include "listing.h"
+// The p-code of some statements, as DumpGroup lists it. Other tests run them; here stands what their code
+// looks like, since stored programs and the engine's translator depend on it.
+#include "sourceprogram.h"
 
 namespace {
 
@@ -39,24 +39,42 @@ constexpr listed_statement statements[] = {
     {"n = null", "push_local_var_lv 8 / push_null 2 / assign_long 0"},
 };
 
+// Adds an instruction of a listing to the last of the codes. Each code begins behind the depth of its stack.
+void add_instruction(const char16_t* line, void* codes) {
+    auto& all = *static_cast<std::vector<std::string>*>(codes);
+    const std::string text = value_texts::narrow(line);
+    const std::size_t name = text.find("(SM_");
+    if (text.find("Max Stack") != text.npos) all.emplace_back();
+    if (name == text.npos) return;
+    if (!all.back().empty()) all.back() += " / ";
+    for (char each : text.substr(name + 4, text.find(')') - name - 4))
+        all.back() += static_cast<char>(std::tolower(static_cast<unsigned char>(each)));
+}
+
 TEST(Listings, OfStatements) {
+    std::string source = "global type n_list from nonvisualobject\nend type\n";
+    for (const listed_statement& each : statements)
+        source += "public subroutine f" + std::to_string(&each - statements) +
+                  " (ref long r, string t)\nlong i, j\nstring s\nlong a[], b[4, 5]\ndouble d\nlong n\n" +
+                  each.source + "\nend subroutine\n";
+    source += "public subroutine list ()\nDumpGroup(\"n_list.udo\", 2)\nend subroutine\n";
+    std::vector<std::string> found;
+    const std::unique_ptr<shr_trace_context, decltype(&shr_trace_context_destroy)> trace(
+        shr_trace_context_create_callback(add_instruction, &found), shr_trace_context_destroy);
     source_program program;
-    int number = 0;
-    for (const listed_statement& each : statements) {
-        std::string name = "n_list" + std::to_string(++number);
-        std::u16string wide(name.begin(), name.end());
-        ob_group* group = program.add(
-            wide + u".udo",
-            "global type " + name + " from nonvisualobject\nend type\n" +
-                "public subroutine f (ref long r, string t)\nlong i, j\nstring s\nlong a[], b[4, 5]\n"
-                "double d\nlong n\n" +
-                each.source + "\nend subroutine\n");
-        ASSERT_TRUE(group) << program.messages();
-        std::string code = list_code(program.session(), group, wide.c_str(), u"f"), expected;
-        for (std::size_t i = 0; i + 1 < code.size(); ++i)
-            expected += code[i] == '\n' ? std::string(" / ") : std::string(1, code[i]);
-        EXPECT_EQ(expected, std::string(each.code) + " / return") << each.source;
-    }
+    COB_THIS* const session = program.session();
+    session->trace = trace.get();
+    ob_group* const group = program.add(u"n_list.udo", source);
+    ASSERT_TRUE(group) << program.messages();
+    program.start();
+    OB_OBJECT* object =
+        ob_create_obinst(session, class_handle(group->id, ob_type_reference(session, group, u"n_list")));
+    ob_insert_instance_ref(session, object, &object);
+    call_function(session, object, "list");
+    ob_clear_instance_ref(session, &object);
+    ASSERT_EQ(found.size(), std::size(statements) + 1);
+    for (std::size_t i = 0; i < std::size(statements); ++i)
+        EXPECT_EQ(found[i], std::string(statements[i].code) + " / return") << statements[i].source;
 }
 
 }  // namespace
