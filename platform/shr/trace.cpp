@@ -27,8 +27,10 @@ struct shr_trace_sink {
     std::mutex lock;
     std::u16string begun;
 
-    void add(std::u16string_view text) {
+    // Indents the first line. Others are indented by the %I with which they begin.
+    void add(std::u16string_view text, std::uint32_t columns = 0) {
         std::lock_guard guard(lock);
+        if (begun.empty()) begun.append(columns, u' ');
         for (;;) {
             std::size_t end = text.find(u'\n');
             begun += text.substr(0, end);
@@ -124,22 +126,22 @@ bool shr_trace_category_on(const shr_trace_context* context, std::uint32_t categ
     return category == 0 || (category < 128 && context->categories[category / 32] >> category % 32 & 1);
 }
 
-static void write(const shr_trace_context* context, std::u16string_view text) {
-    (context ? *context->sink : standard_sink()).add(text);
-}
-
 static std::uint32_t columns(const shr_trace_context* context) { return context ? context->indent * 2 : 0; }
+
+static void write(const shr_trace_context* context, std::u16string_view text) {
+    (context ? *context->sink : standard_sink()).add(text, columns(context));
+}
 
 void shr_trace_enter(shr_trace_context* context, std::uint32_t category, const char* function) {
     if (!shr_trace_category_on(context, category)) return;
-    write(context, shr::format("%*sEnter %S\n", columns(context), u"", function));
+    write(context, shr::format("Enter %S\n", function));
     shr_trace_indent(context);
 }
 
 void shr_trace_leave(shr_trace_context* context, std::uint32_t category, const char* function) {
     if (!shr_trace_category_on(context, category)) return;
     shr_trace_outdent(context);
-    write(context, shr::format("%*sLeave %S\n", columns(context), u"", function));
+    write(context, shr::format("Leave %S\n", function));
 }
 
 void shr_trace_select(shr_trace_context* context) { selected_context = context; }

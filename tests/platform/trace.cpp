@@ -50,11 +50,11 @@ TEST_F(Trace, IndentsInsideFunctions) {
         shr::trace_scope outer(context, 3, "outer");
         shr::trace_scope hidden(context, 4, "hidden");
         shr::trace_scope inner(context, 3, "inner");
-        shr_trace_printf(3, "%Iline\n");
+        shr_trace_printf(3, "line\n%Inext\n");
     }
     shr_trace_outdent(context);
-    shr_trace_printf(3, "%Iend\n");
-    EXPECT_EQ(lines, (std::vector<std::u16string>{u"Enter outer", u"  Enter inner", u"    line",
+    shr_trace_printf(3, "end\n");
+    EXPECT_EQ(lines, (std::vector<std::u16string>{u"Enter outer", u"  Enter inner", u"    line", u"    next",
                                                   u"  Leave inner", u"Leave outer", u"end"}));
 }
 
