@@ -1,4 +1,4 @@
-// What extensions read and write in a program: fields, shared and global variables, and items.
+// What extensions read and write in a program: fields, shared and global variables, items, and arguments.
 #include "../../runtime/extension/extensionsession.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
@@ -55,6 +55,7 @@ struct access {
     const char* type;
     std::function<OVStatus(COV_Session&, const target&)> set;  // stores a sample value
     std::function<std::string(COV_Session&, const target&)> get;
+    std::function<OVStatus(COV_Session&, OVCallInfo&, OVBool is_null)> add;  // the same value, to a call
 };
 
 #define BY_HOLDER(session, at, operation, name, ...)                                                   \
@@ -69,6 +70,9 @@ struct access {
                 OVBool is_null = 2;                                                                 \
                 const auto found = BY_HOLDER(s, at, Get, name, &is_null);                           \
                 return is_null ? "null" : written(s, found);                                        \
+            },                                                                                      \
+            [](COV_Session& s, OVCallInfo& call, OVBool is_null) {                                  \
+                return s.Add##name##Argument(&call, sample, is_null);                               \
             }                                                                                       \
     }
 const access accesses[] = {
@@ -100,11 +104,15 @@ bool is_inline(std::string_view type) {
 class ExtensionPlaces : public testing::Test {
   protected:
     ExtensionPlaces() {
-        std::string application = "global type a_app from application\nend type\n", fields, shared;
+        std::string application = "global type a_app from application\nend type\n", fields, shared, arguments,
+                    statements;
         auto declare = [&](const std::string& name, const std::string& type) {
+            const std::string variable = name.substr(0, name.find('['));
             fields += "  " + type + " f_" + name + "\n";
             shared += "shared " + type + " s_" + name + "\n";
             application += "global " + type + " g_" + name + "\n";
+            arguments += (arguments.empty() ? "" : ", ") + type + " a_" + name;
+            statements += "g_" + variable + " = a_" + variable + "\n";
         };
         for (const access& each : accesses) declare(each.type, each.type);
         declare("any", "any");
@@ -115,6 +123,9 @@ class ExtensionPlaces : public testing::Test {
             << program.messages();
         EXPECT_TRUE(program.add(u"a_app.apl", application)) << program.messages();
         ob_set_default_appl(program.session(), program.library().path(), u"a_app");
+        EXPECT_TRUE(program.add(
+            u"keep.fun", "global subroutine keep (" + arguments + ")\n" + statements + "end subroutine\n"))
+            << program.messages();
         program.start();
         session.PushLocalFrame();
         group = session.FindGroup(u"n_all", ov_userobject_group);
@@ -236,6 +247,34 @@ TEST_F(ExtensionPlaces, ArraysAreCopied) {
             EXPECT_NE(get(each), longs);
             EXPECT_EQ(session.GetLongArrayItem(get(each), &fourth, &is_null), 7);
         }
+    }
+}
+
+// The function stores its arguments in global variables.
+TEST_F(ExtensionPlaces, ArgumentsAreAddedToACall) {
+    const OVClass its_class = session.FindClass(session.FindGroup(u"keep", ov_function_group), u"keep");
+    const OVId keep = session.GetMethodID(its_class, u"keep", ov_function, u"", 0);
+    const OVArray longs = session.NewUnboundedSimpleArray(ov_long);
+    const std::int32_t fourth = 4;
+    session.SetLongArrayItem(longs, &fourth, 7);
+    for (const OVBool is_null : {0, 1}) {
+        OVCallInfo call{};
+        for (const access& each : accesses) EXPECT_EQ(each.add(session, call, is_null), ov_ok);
+        EXPECT_EQ(session.AddStringHandleArgument(&call, session.NewString(u"text"), is_null), ov_ok);
+        EXPECT_EQ(session.AddArrayArgument(&call, longs, is_null), ov_ok);
+        EXPECT_EQ(session.InvokeClassFunction(its_class, keep, &call), ov_ok);
+        session.FreeCallInfo(&call);
+        for (const access& each : accesses) {
+            const target own = find(holder::field, each.type);
+            each.set(session, own);
+            EXPECT_EQ(each.get(session, find(holder::global, each.type)),
+                      is_null ? "null" : each.get(session, own));
+        }
+        OVBool no_text, no_list;
+        const OVString text = session.GetStringGlobalVar(find(holder::global, "any").id, &no_text);
+        const OVArray list = session.GetArrayGlobalVar(find(holder::global, "list").id, &no_list);
+        EXPECT_EQ(no_text ? "null" : written(session, text), is_null ? "null" : "text");
+        EXPECT_EQ(no_list ? 0 : session.GetArrayLength(list), is_null ? 0u : 4u);
     }
 }
 
