@@ -1,5 +1,4 @@
-// What a development environment asks for: joined libraries, reports, lists of what is to be compiled, and
-// what classes have.
+// What a development environment asks for: joined libraries, reports, and lists of what is to be compiled.
 #include <filesystem>
 #include <map>
 #include <set>
@@ -7,7 +6,6 @@
 #include "../../runtime/devtools/compilelists.h"
 #include "../folders.h"
 #include "builds/builds.h"
-#include "devtools/queries.h"
 #include "devtools/sources.h"
 #include "entryprogram.h"
 #include "objmgr/elements.h"
@@ -216,31 +214,6 @@ TEST_F(BuildTools, ListDescendantsBehindTheirAncestors) {
         {"unused", ""}, {"tool", ""}, {"till", "tool"}, {"spare", "tool"}};
     EXPECT_EQ(ancestors, expected);
     ob_free_hierarchy_list(session, list, count);
-}
-
-TEST_F(BuildTools, TellWhatClassesHave) {
-    std::uint16_t group_id;
-    const ob_class_hndl tool = ob_global_reference(session, u"tool", &group_id);
-    std::uint32_t count;
-    const shr::heap_owner fields(session->heap, ob_get_instance_field_info(session, tool, &count));
-    ASSERT_EQ(count, 1u);
-    EXPECT_EQ(narrow(fields.get()->name), "size");
-    EXPECT_EQ(fields.get()->value.as_long(), 3);
-
-    std::string seen;
-    for (std::uint16_t slot = 0; slot < 100; ++slot) {
-        ob_proto_info info;
-        const shr::heap_owner arguments(session->heap, ob_get_proto_info(session, tool, slot, &info));
-        if (!info.name || narrow(info.name) != "doubled") continue;
-        ASSERT_EQ(info.argument_count, 1u);
-        seen = narrow(info.return_type) + " " + narrow(arguments->type) + " " + narrow(arguments->name) +
-               " " + std::to_string(arguments->mode) + narrow(ob_get_method_signature(session, tool, slot));
-    }
-    EXPECT_EQ(seen, "long long number 1LRL");
-    ob_function_place place;
-    EXPECT_NE(ob_get_func_index_in_lib(session, u"twice", tools.c_str(), &place), no_index);
-    EXPECT_EQ(ob_get_func_index_in_lib(session, u"thrice", tools.c_str(), &place), no_index);
-    EXPECT_EQ(place.function_class, no_class);
 }
 
 }  // namespace

@@ -1,9 +1,11 @@
 // The texts of a source, as the development tools get and store them.
+#include "../../runtime/reflect/lookup.h"
 #include "devtools/queries.h"
 #include "engine/debugger.h"
 #include "entryprogram.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "reflect/reflection.h"
 
 namespace {
 
@@ -88,6 +90,17 @@ TEST_F(SourceStorage, ComesInPieces) {
     EXPECT_FALSE(ob_entryInheritsFromClass(session, library(), u"n_heir", u"n_base.udo"));
 }
 
+TEST_F(SourceStorage, HoldsInterfacesOfClasses) {
+    const auto definition = reflection::find_class_definition(OVSession::of(session).get(), u"n_base");
+    OVIClassDef* const classes[] = {definition.get()};
+    EXPECT_EQ(ob_create_interface_in_library(classes, 1, library(), nullptr, 0), status::ok);
+    EXPECT_EQ(source(u"n_base.srx"),
+              "global type n_base from nonvisualobject\r\npublic:\r\n// public instance variables\r\n"
+              "// events\r\n   event changed (long by)\r\nend type\r\n\r\nforward prototypes\r\npublic:\r\n"
+              "   // public scripts from n_base\r\n   function long f (long a)\r\nend prototypes\r\n\r\n");
+    ob_free_reflection_sessions(session);
+}
+
 // A source as programmers write it, with its parts in another order than tools give them.
 class HandWrittenSource : public entry_program {
   protected:
@@ -167,6 +180,17 @@ TEST_F(HandWrittenSource, KeepsWhatWasNotReadWhenATextIsStored) {
               event(shop, u"sold"));
     const std::string whole = written(shop, u"n_shop.sru");
     EXPECT_TRUE(has(whole, "sales = 0") && has(whole, "return 2") && !has(whole, "sales += count")) << whole;
+}
+
+TEST_F(HandWrittenSource, WritesStoredFunctionsAndNoDeletedOnes) {
+    std::uint32_t count;
+    const shr::heap_owner slots(session->heap, ob_get_function_vtable_ids(session, shop, 0, 1, &count));
+    const std::uint16_t* const last = slots.get() + count - 1;
+    constexpr char16_t script[] = u"public function long total (long a)\r\n  return 3\r\nend function\r\n";
+    ob_store_function_src(session, shop, last[-1], text(script), std::size(script));
+    EXPECT_EQ(ob_delete_function(session, shop, *last), 1u);
+    const std::string whole = written(shop, u"n_shop.sru");
+    EXPECT_TRUE(has(whole, "return 3") && !has(whole, "return a") && !has(whole, "return 2")) << whole;
 }
 
 TEST_F(HandWrittenSource, WritesTheScriptsOfNewEventsAndOfThoseThatWereDeleted) {

@@ -42,6 +42,7 @@ TEST_F(Queries, FieldsOfAnObjectHaveItsValues) {
     OB_OBJECT* object = ob_create_obinst(program.session(), program.handle(group));
     ASSERT_TRUE(object);
     EXPECT_EQ(ob_get_obinst_class_hndl(program.session(), object), program.handle(group));
+    EXPECT_EQ(narrow(ob_get_obinst_class_name(program.session(), object)), "w_main");
     ob_set_long_field(program.session(), object, 3, 8);
     value_record green{5, value_word::inline16 | value_flag::enumerated, type_int};
     ob_set_field(program.session(), object, 4, &green);
