@@ -8,8 +8,10 @@
 class IDispatch;
 class OB_OBJECT;
 struct COB_THIS;
+struct EXCEPINFO;
 struct VARIANT;
 struct rt_error_record;
+struct value_record;
 
 // Calls a function or an event of the object. `arguments` leads to one VARIANT with an array of VARIANTs, of
 // which `count` are passed; each gets back the value that the routine leaves in it. Returns 0 also when the
@@ -44,3 +46,15 @@ OV_EXPORT ole_error_hook OVOLE_AccessErrCallBack(COB_THIS* session, ole_error_ho
 OV_EXPORT std::uint32_t OVOLE_SetSecureMode(COB_THIS* session, std::uint32_t is_secured);
 // Makes an `oleobject` that is connected to the host's object.
 OV_EXPORT std::int32_t OVOLE_CreateHostObject(COB_THIS* session, OB_OBJECT** object, IDispatch* host);
+
+// Convert values, such as those of OVIValueRuntime, to VARIANTs and back. A value keeps its type unless that
+// is any. References are followed. Return 0, or a negative status; the target then stays as it was.
+OV_EXPORT std::int32_t OVOLE_ObDataToVariant(COB_THIS* session, const value_record* value, VARIANT* result,
+                                             std::uint32_t unused);
+OV_EXPORT std::int32_t OVOLE_VariantToObData(COB_THIS* session, const VARIANT* given, value_record* value,
+                                             std::uint32_t unused);
+// Describes a failed call as the runtime does for its own objects: 6 for a script that has failed, 7 for an
+// unknown function, 8 for a value that does not fit. A null `source` stands for the product. Returns what the
+// call is to return.
+OV_EXPORT std::int32_t OVROI_PopulateOLEException(const void* unused, EXCEPINFO* told, const char16_t* source,
+                                                  std::uint32_t failure);

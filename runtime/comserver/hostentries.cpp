@@ -2,6 +2,7 @@
 #include <deque>
 
 #include "automation/dispatcher.h"
+#include "automation/failures.h"
 #include "automation/objectgate.h"
 #include "componenthosts.h"
 #include "devtools/queries.h"
@@ -114,4 +115,29 @@ std::int32_t OVOLE_CreateHostObject(COB_THIS* session, OB_OBJECT** object, IDisp
     if (!rt_create_obinst(session, u"oleObject", object)) return E_FAIL;
     automation::dispatcher* const its = automation::dispatcher_of(session, *object);
     return its && !is_failure(its->assign(host)) ? S_OK : E_FAIL;
+}
+
+std::int32_t OVOLE_ObDataToVariant(COB_THIS* session, const value_record* value, VARIANT* result,
+                                   std::uint32_t) {
+    automation::component_objects objects;
+    com::variant made;
+    const automation::outcome done = automation::conversion(session, objects).to_variant(*value, made);
+    if (!is_failure(done)) *result = made.release();
+    return static_cast<std::int32_t>(done);
+}
+
+std::int32_t OVOLE_VariantToObData(COB_THIS* session, const VARIANT* given, value_record* value,
+                                   std::uint32_t) {
+    automation::component_objects objects;
+    value_record reference{};
+    ot_refpak* const target = objmgr::refer_to(session, &reference, value, session->system_typedef_group_id);
+    if (!target) return static_cast<std::int32_t>(automation::outcome::no_memory);
+    const automation::outcome done = automation::conversion(session, objects).to_variable(*given, target);
+    rtReferenceArgFree(session, &reference);
+    return static_cast<std::int32_t>(done);
+}
+
+std::int32_t OVROI_PopulateOLEException(const void*, EXCEPINFO* told, const char16_t* source,
+                                        std::uint32_t failure) {
+    return automation::fail(told, source, static_cast<automation::known_failure>(failure));
 }

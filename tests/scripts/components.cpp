@@ -2,6 +2,8 @@
 #include <thread>
 
 #include "../folders.h"
+#include "com/com.h"
+#include "componenthosts.h"
 #include "interopblob.h"
 #include "interopdates.h"
 #include "interopdecimal.h"
@@ -418,6 +420,30 @@ TEST(ComponentThreads, CallObjectsOfOneRuntime) {
     std::thread other(work);
     work();
     other.join();
+}
+
+// Programs with objects of both kinds pass values between them.
+TEST(Components, ConvertValuesToVariantsAndBack) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    ASSERT_TRUE(used.create(u"components"));
+    COB_THIS* runtime = nullptr;
+    ASSERT_EQ(used.session->GetRuntimeContext(&runtime), 0);
+    const held<OVIValue> value = used.value(OV_ANY);
+    void* found = nullptr;
+    ASSERT_GE(value->QueryInterface(OVIID_OVIValueRuntime, &found), 0);
+    value_record* record = nullptr;
+    ASSERT_EQ(held<OVIValueRuntime>::adopt(static_cast<OVIValueRuntime*>(found))->GetValueRecord(&record), 0);
+    const std::pair<com::variant, std::u16string_view> cases[] = {{5, u"5"}, {u"tea", u"tea"}, {2.5, u"2.5"}};
+    for (const auto& [given, text] : cases) {
+        EXPECT_EQ(OVOLE_VariantToObData(runtime, &given, record, 0), 0);
+        com::variant back;
+        EXPECT_EQ(OVOLE_ObDataToVariant(runtime, record, &back, 0), 0);
+        EXPECT_EQ(back.vt, given.vt);
+        EXPECT_EQ(back.change_type(VT_BSTR), S_OK);
+        EXPECT_EQ(com::view(back.bstrVal), text);
+    }
 }
 
 TEST(ComponentThreads, AskForDefinitionsInSessionsOfTheirOwn) {

@@ -334,6 +334,10 @@ TEST(ComponentHosts, CallObjectsOfTheirSession) {
     EXPECT_EQ(OVOLE_InvokeOVFunction(run.session(), run.object(), 0, 0, u"version", 0, &none, &result), S_OK);
     EXPECT_EQ(OVOLE_InvokeOVFunction(run.session(), run.object(), 0, 0, u"split", 3, &none, &result),
               DISP_E_EXCEPTION);
+    com::exception told;
+    EXPECT_EQ(OVROI_PopulateOLEException(nullptr, &told, u"till", 7), DISP_E_EXCEPTION);
+    EXPECT_EQ(com::view(told.bstrSource), u"till");
+    EXPECT_EQ(com::view(told.bstrDescription), u"No method was found matching the name and argument list.");
     EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 1), 0xFFFFFF9F);
     EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 0), 0u);
 }
