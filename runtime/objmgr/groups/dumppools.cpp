@@ -117,7 +117,8 @@ void dump_pool(const dump_output& output, const char* title, const ob_conpool* p
     output.title(title);
     if (!pool) return;
     std::vector<ob_conpool_mapping> items;
-    if (pool->mapping) items.assign(pool->mapping, pool->mapping + pool->mapping_used);
+    if (pool->mapping)
+        items.assign(pool->mapping, pool->mapping + pool->mapping_used / sizeof(ob_conpool_mapping));
     std::ranges::stable_sort(items, {}, &ob_conpool_mapping::offset);
     std::uint32_t reached = 0;
     for (const ob_conpool_mapping& each : items) {
