@@ -262,11 +262,8 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
     const auto format =
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
     const bool by_user = are_typed || (format && format->separator == u";");
-    // Only typed dates may lack the year, since a file may be old. In countries with a decimal comma, numbers
-    // in a file with commas are plain.
-    const bool is_plain = known == csv && !by_user && country().point == u',';
-    const user_texts written =
-        is_plain ? user_texts{&country()} : texts_of_user(by_user, are_typed ? gui::this_year() : 0);
+    // Only typed dates may lack the year, since a file may be old.
+    const user_texts written = texts_of_user(by_user, are_typed ? gui::this_year() : 0);
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         if (known == xml) return read_xml(definition_, rows(), given, range, mistake);

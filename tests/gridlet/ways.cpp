@@ -229,7 +229,7 @@ TEST_F(WaysOfRows, KeepWhatPeopleReadWhereCodesDiffer) {
 }
 
 // All numbers of a column are read in the same notation. When it is unclear, it is the user's, but in texts
-// with tabs the point is the decimal point.
+// with tabs or commas the point is the decimal point.
 TEST_F(WaysOfRows, TakeTheTextsOfSpreadsheets) {
     const struct {
         const char16_t *country, *type;
@@ -247,6 +247,9 @@ TEST_F(WaysOfRows, TakeTheTextsOfSpreadsheets) {
                u';',
                {u"1.250,50", u"12.5"},
                "Row 2: v takes a number with \",\" before its places, as in other rows, not 12.5"},
+              {u"de-DE", u"decimal{3}", u',', {u"\"1,125\""}, "1.125"},
+              {u"de-DE", u"decimal{3}", u',', {u"1.125"}, "1.125"},
+              {u"de-DE", u"decimal{3}", u',', {u"\"1,250\"", u"\"12,250.5\""}, "1250.000 12250.500"},
               {u"de-DE", u"decimal{3}", u'C', {u"1.125"}, "1125.000"},
               {u"fr-FR", u"decimal{3}", u';', {u"1.125", u"1,5"}, "1125.000 1.500"},
               {u"fr-BE", u"decimal{3}", u';', {u"1.250,50", u"1.250"}, "1250.500 1250.000"},
