@@ -24,8 +24,8 @@ updater::updater(database_access& over, const definition& of, rows& written)
       writing_(shr::db::statement::repeated(*over.in_use_)),
       reading_(shr::db::statement::repeated(*over.in_use_)) {
     for (const element* each : columns_of(of))
-        columns_.push_back({each->name, sql_name(*each), each->type.type, is_in_table(*each),
-                            each->is(property::key), each->is(property::generated)});
+        columns_.push_back({sql_name(*each), each->type.type, is_in_table(*each), each->is(property::key),
+                            each->is(property::generated)});
     for (std::size_t i = 0; i < columns_.size(); ++i)
         if (columns_[i].is_in_table) table_columns_.push_back(i);
     into_ = over.in_use_->database_name() + u" " + of.table + u" " + list_of(table_columns_);
@@ -96,8 +96,9 @@ bool updater::write_document(rows::row row, const element& column, const opened_
     std::string found;
     if (!is_new && !read_document(row, column, true, found)) return false;
     if (!is_new && found != written.stored)
-        return over_.fail(u"Somebody else has changed the document " + column.name + u" of " + name_of(row),
-                          database_access::changed_by_others) > 0;
+        return over_.fail(
+                   u"Somebody else has changed the document " + label_of(column) + u" of " + name_of(row),
+                   database_access::changed_by_others) > 0;
     sql made{u"update " + of_.table + u" set " + sql_name(column) + u" = ?"};
     made.parameters.push_back({type::blob});
     made.parameters.back().blob = std::as_bytes(std::span(written.now));
@@ -461,8 +462,9 @@ updater::lookup updater::compare_with_table(rows::row row, std::span<const std::
     if (const lookup done = select_row(row, true, query, found); done != lookup::found) return done;
     for (const std::size_t each : seen) {
         if (is_equal(found[each], in_table(row, each))) continue;
-        (void)over_.fail(u"Somebody else has changed " + name_of(row) + u": " + columns_[each].name +
-                             u" is " + as_shown(each, found[each]) + u" now",
+        (void)over_.fail(u"Somebody else has changed " + name_of(row) + u": " +
+                             label_of(*columns_of(of_)[each]) + u" is " + as_shown(each, found[each]) +
+                             u" now",
                          database_access::changed_by_others);
         return lookup::failed;
     }
@@ -481,8 +483,8 @@ std::u16string updater::as_shown(std::size_t column, const value& item) const {
 std::u16string updater::name_of(rows::row row) const {
     std::u16string name = u"the row";
     for (const std::size_t each : key_columns_)
-        name += (each == key_columns_.front() ? u" with " : u" and ") + columns_[each].name + u' ' +
-                as_shown(each, in_table(row, each));
+        name += (each == key_columns_.front() ? u" with " : u" and ") + label_of(*columns_of(of_)[each]) +
+                u' ' + as_shown(each, in_table(row, each));
     return name;
 }
 

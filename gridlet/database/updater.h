@@ -46,7 +46,7 @@ class updater {
     };
 
     struct table_column {
-        std::u16string name, sql_name;
+        std::u16string sql_name;
         gridlet::type type;
         bool is_in_table, is_key, is_generated;
     };

@@ -29,6 +29,16 @@ std::u16string mask_of(const element& of) {
 
 }  // namespace
 
+// A column without a label is called by its name in words: "customer_id" is "Customer id".
+std::u16string label_of(const element& column) {
+    std::u16string label(column[property::label]);
+    if (!label.empty()) return label;
+    label = column.name;
+    std::ranges::replace(label, u'_', u' ');
+    shr::make_upper(std::span(label).first(1));
+    return label;
+}
+
 bool has_mask(const element& of, type shown) {
     const std::u16string mask = mask_of(of);
     char16_t room[shr_mask_size];

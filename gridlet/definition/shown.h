@@ -7,6 +7,9 @@
 
 namespace gridlet {
 
+// The name of the column in messages.
+std::u16string label_of(const element& column);
+
 // Whether the pair stands for this item, in whatever notation it stores it.
 bool is_stored(const value_pair& pair, const value& item);
 

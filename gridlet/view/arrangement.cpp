@@ -1,5 +1,6 @@
 #include "arrangement.h"
 
+#include "gridlet/definition/shown.h"
 #include "gridlet/rows/column.h"
 #include "items/itemkind.h"
 #include "shr/number.h"
@@ -243,16 +244,6 @@ bool can_be_edited(const definition& whole, const element& column) {
 
 arrangement arrange(const definition& given, const column_facts& facts) {
     return arranger(given, facts).run();
-}
-
-// A column without a label is called by its name in words: "customer_id" is "Customer id".
-std::u16string label_of(const element& column) {
-    std::u16string label(column[property::label]);
-    if (!label.empty()) return label;
-    label = column.name;
-    std::ranges::replace(label, u'_', u' ');
-    shr::make_upper(std::span(label).first(1));
-    return label;
 }
 
 std::u16string heading_of(const element& column) {

@@ -63,8 +63,6 @@ arrangement arrange(const definition& given, const column_facts& facts);
 // Whether people may change the column. Rows of a select without `update TABLE` can't be written back.
 bool can_be_edited(const definition& whole, const element& column);
 
-// The name of the column in messages.
-std::u16string label_of(const element& column);
 // The text above the column, or beside it in a form; empty for an empty label.
 std::u16string heading_of(const element& column);
 std::int32_t number_of(const element& from, property which, std::int32_t unset);

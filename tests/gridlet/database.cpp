@@ -446,10 +446,10 @@ TEST_P(GridletDatabase, OverwritesNothingUnseen) {
     } cases[] = {
         {u"update orders set customer = 'Zoe' where id = 1", 4, ""},
         {u"update orders set amount = 1.25 where id = 1", 4,
-         "Somebody else has changed the row with id 1: amount is 1.25 now"},
+         "Somebody else has changed the row with Id 1: Amount is 1.25 now"},
         {u"update orders set customer = null where id = 1", 9,
-         "Somebody else has changed the row with id 1: customer is null now"},
-        {u"delete from orders where id = 1", 4, "Somebody else has deleted the row with id 1"},
+         "Somebody else has changed the row with Id 1: Customer is null now"},
+        {u"delete from orders where id = 1", 4, "Somebody else has deleted the row with Id 1"},
         {u"delete from orders where id = 2", 9, ""},
     };
     for (const auto& each : cases) {
@@ -645,7 +645,7 @@ TEST_P(GridletDatabase, ChangesAndDeletesRowsOfViewsThatTriggersWrite) {
     run(u"update kept set name = 'theirs' where id = 1");
     EXPECT_EQ(it.update(), -1);
     EXPECT_EQ(win::to_utf8(it.access.error_message()),
-              "Somebody else has changed the row with id 1: name is theirs now");
+              "Somebody else has changed the row with Id 1: Name is theirs now");
 }
 
 TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {

@@ -64,7 +64,7 @@ void work_on_documents(const shr::db::settings& login, const std::string& blob) 
     EXPECT_EQ(text_in_file("read.ole"), "after a failure");
     write_file(opened, "too late");
     EXPECT_EQ(run.call("write_after_somebody_else"),
-              "string -1 Somebody else has changed the document paper of the row with id 7");
+              "string -1 Somebody else has changed the document Paper of the row with Id 7");
 }
 
 }  // namespace
