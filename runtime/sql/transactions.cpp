@@ -352,6 +352,7 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     }
     const bool has_others = leaves && connection->has_others();
     outcome ended = keeps ? connection->commit() : connection->rollback();
+    if (leaves && !has_begun) ended = {};  // there was nothing to keep, also when the server has gone
     // The next statements of the others must fail.
     if (has_others && (!keeps || !ended)) connection->lose_work();
     record.cursors.clear();

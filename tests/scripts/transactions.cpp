@@ -192,13 +192,14 @@ TEST(Transactions, ReportAServerThatDiesAndConnectAnew) {
     const script_program program = clerk(server.new_database());
     script_run run(program);
     ASSERT_EQ(run.call("make_pool"), "integer 1");
-    for (const char* ending : {"save", "log_out"}) {
+    // When the loss has been told, nothing is left that `disconnect` could lose.
+    for (const auto& [ending, then] : {std::pair{"save", "string ok"}, {"log_out", "string failed"}}) {
         ASSERT_EQ(run.call("log_in"), "string ok");
         ASSERT_EQ(run.call("work"), "string ok");
         server.kill();
         EXPECT_EQ(run.call(ending), "string failed");
         EXPECT_EQ(run.call("code"), "long -1");
-        EXPECT_EQ(run.call("log_out"), "string failed");
+        EXPECT_EQ(run.call("log_out"), then);
         EXPECT_EQ(run.call("log_in"), "string failed");
         server.start();
     }

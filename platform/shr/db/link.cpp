@@ -224,12 +224,10 @@ void link::drop_results() {
 outcome link::end_transaction(SQLSMALLINT how) {
     // A driver that has lost its server believes that nothing is open, and would call any commit a success.
     outcome ended = state();
-    if (!ended) {
-        tell(fate::lost);
-        return ended;
-    }
-    ended = has_lost_work_ && how == SQL_COMMIT ? failure(lost_work) : finish(how);
-    if (!ended) (void)finish(SQL_ROLLBACK);
+    if (ended) ended = has_lost_work_ && how == SQL_COMMIT ? failure(lost_work) : finish(how);
+    // A server takes back the open work of a connection that it has lost.
+    if (is_lost_ && how == SQL_ROLLBACK) ended = {};
+    if (!ended && state()) (void)finish(SQL_ROLLBACK);
     forget_transaction(ended && how == SQL_COMMIT ? fate::committed : fate::lost);
     has_lost_work_ = false;
     return ended;
@@ -318,7 +316,7 @@ void link::after(const sql_text& text, const outcome& ran) {
     if (has_begun_) return;
     if (ran) tell(end_in(text));
     give_up_transaction();
-    has_lost_work_ = had_begun && !ran;
+    has_lost_work_ &= had_begun && !ran;
 }
 
 void link::tell(fate its, std::size_t behind) {
@@ -329,8 +327,8 @@ void link::tell(fate its, std::size_t behind) {
 
 void link::give_up_transaction() {
     (void)run(u"rollback");  // no need to report a failure: the statement before has failed already
+    has_lost_work_ = !is_lost_ || has_begun();
     forget_transaction();
-    has_lost_work_ = true;
 }
 
 void link::forget_transaction(fate its) {
