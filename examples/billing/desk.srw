@@ -29,10 +29,6 @@ event closequery
     if MessageBox("Invoices", "Save what has changed?", iconquestion, buttonsyesno) = 1 then return 1 - ledger.keep()
 end event
 
-event close
-    disconnect;
-end event
-
 type list from gridlet within desk
     x = 40, y = 40, width = 3380, height = 1400
     gridletname = "invoices"

@@ -36,15 +36,25 @@ end subroutine
 // All that has changed, or nothing. Gives 1 when it is done.
 public function long keep ()
     try
+        connect_again()
         Update()
         commit;
         return 1
     catch (database_problem problem)
-        rollback;
         MessageBox("Not saved", problem.text)
         return 0
     end try
 end function
+
+// The server may have been restarted while the window was open.
+private subroutine connect_again ()
+    try
+        disconnect;
+    catch (database_problem problem)
+        // There is no connection when the server was away at the last try.
+    end try
+    connect;
+end subroutine
 
 public subroutine settle_oldest (long customer)
     long row = Find("customer = " + String(customer) + " and IsNull(paid)", 1, RowCount())
