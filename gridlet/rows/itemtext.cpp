@@ -116,7 +116,7 @@ bool read_item(std::u16string_view text, type to, const shr::country& there, val
     // Plain dates begin with a year of four digits.
     const bool is_plain = !has_date || text.find_first_not_of(u"0123456789") == 4;
     return (is_plain && read_item(text, to, item)) ||
-           (has_date && read_item(shr::date_as_plain(text, there), to, item));
+           (has_date && read_item(shr::date_as_plain(shr::date_in_numbers(text, there), there), to, item));
 }
 
 bool read_typed(std::u16string_view text, type to, const shr::country& there, value& item) {

@@ -260,6 +260,7 @@ TEST_F(WaysOfRows, TakeTheTextsOfSpreadsheets) {
               {u"en-GB", u"decimal{3}", u'\t', {u"1,250", u"1.125"}, "1250.000 1.125"},
               {u"en-US", u"decimal{3}", u'\t', {u"$1,250.50"}, "1250.500"},
               {u"en-US", u"decimal{3}", u',', {u"\"$1,250.50\"", u"(5.00)"}, "1250.500 -5.000"},
+              {u"en-GB", u"date", u',', {u"13-Feb-26"}, "\"2026-02-13\""},
               {u"de-DE", u"boolean", u';', {u"WAHR", u"FALSCH"}, "true false"},
               {u"fr-FR", u"long", u'\t', {u"VRAI", u"FAUX"}, "1 0"},
               {u"tr-TR", u"boolean", u'C', {u"DOĞRU", u"YANLIŞ"}, "true false"},
