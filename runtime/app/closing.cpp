@@ -58,19 +58,29 @@ bool lies_in(HWND outer, HWND window) {
     return IsChild(outer, window) || (record && record->as_window && record->as_window->is_sheet());
 }
 
+void bring_to_front(HWND sheet) {
+    const FN_CTLDATA* const record = record_of(sheet);
+    if (!record || !record->as_window || !record->as_window->is_sheet()) return;
+    if (IsIconic(sheet)) ShowWindow(sheet, SW_RESTORE);
+    SendMessageW(GetParent(sheet), WM_MDIACTIVATE, reinterpret_cast<WPARAM>(sheet), 0);
+}
+
 // A sheet that refuses comes to the front, so that the user sees why the window stays open.
 bool inner_window_refuses(const kept_control& window) {
     const HWND outer = window->window;
     return std::ranges::any_of(list_windows(window->session, outer), [outer](HWND each) {
         if (!IsWindow(each) || !lies_in(outer, each) || agree(each)) return false;
-        const FN_CTLDATA* const record = record_of(each);
-        if (record && record->as_window && record->as_window->is_sheet())
-            SendMessageW(GetParent(each), WM_MDIACTIVATE, reinterpret_cast<WPARAM>(each), 0);
+        bring_to_front(each);
         return true;
     });
 }
 
 }  // namespace
+
+void show_asking_sheet(const FN_CTLDATA& frame) {
+    for (HWND each : list_windows(frame.session, frame.window))
+        if (record_of(each)->as_window->runs_close_query) return bring_to_front(each);
+}
 
 LRESULT close_window(const kept_control& window) {
     if (window->as_window->closing) return 0;

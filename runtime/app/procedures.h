@@ -20,10 +20,12 @@ bool press_window_button(FN_CTLDATA& window, WPARAM key);
 bool press_letter(FN_CTLDATA& control, char16_t letter);
 bool press_letter_in(FN_CTLDATA& window, char16_t letter);  // looks only among the window's parts
 
-// These four are in closing.cpp.
+// These five are in closing.cpp.
 LRESULT close_window(const kept_control& window);                      // handles WM_CLOSE
 LRESULT may_close(const kept_control& window, WPARAM, LPARAM lparam);  // handles WM_QUERYENDSESSION
 void end_of_session(const kept_control& window);                       // handles WM_ENDSESSION
 void window_has_gone(const kept_control& window);                      // called after WM_NCDESTROY
+// Called when a dialog opens: brings the sheet whose event "closequery" asks to the front.
+void show_asking_sheet(const FN_CTLDATA& frame);
 
 }  // namespace app

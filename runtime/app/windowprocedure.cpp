@@ -214,6 +214,9 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
 
         case WM_MOVE: controls::store_place(*record); break;
         case WM_SIZE: return take_new_size(record, wparam, lparam);
+        case WM_ENABLE:
+            if (!wparam) show_asking_sheet(*record);
+            break;
         case WM_SHOWWINDOW:
             store_visible(*record, wparam);
             app::fire(window, wparam, lparam, wparam ? ovm_showwindow : ovm_hidewindow);

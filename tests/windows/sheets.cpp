@@ -75,6 +75,25 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
     EXPECT_EQ(tests::run("windows/sheets"), 0);
 }
 
+TEST(Sheets, ComeToTheFrontWhenTheyAskBeforeTheyClose) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow();
+        for (const char16_t* const asks : {u"Page 1", u"Page 2"})
+            user.then([&user, desk, asks] {
+                const LRESULT active = SendMessageW(GetDlgItem(desk, 2000), WM_MDIGETACTIVE, 0, 0);
+                EXPECT_EQ(tests::text_of(reinterpret_cast<HWND>(active)), asks);
+                user.click(u"OK");
+            });
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/sheets", {{"    note(String(OpenSheetWithParm(first, this, this)))",
+                                             "    page second\n    OpenSheetWithParm(first, this, this)\n"
+                                             "    OpenSheetWithParm(second, this, this)"},
+                                            {"if is_full then return 1", "MessageBox(title, \"Save it?\")"}}),
+              0);
+}
+
 TEST(Sheets, OpenWhereAScriptHasAddedAControl) {
     tests::user user;
     user.then([&] {
