@@ -29,7 +29,6 @@ void tell_moved(const ToolBarSet& set, std::uint16_t id) {
 void show_bar(ToolBarSet& set, std::uint16_t id, bool visible) {
     ToolBarGroup* const group = set.find(id);
     if (!group || std::exchange(group->bar->visible, visible) == visible) return;
-    group->is_new = true;
     const kept_set window(set);
     arrange(set);
     if (window) tell_window(set, visible ? bar_code::shown : bar_code::hidden, id, nullptr);
@@ -57,7 +56,6 @@ void move_bar(ToolBarSet& set, std::uint16_t id, tool_side side) {
 void set_row(ToolBarSet& set, std::uint16_t id, std::int32_t row, std::int32_t offset, bool insert) {
     ToolBarGroup* const group = set.find(id);
     if (!group) return;
-    group->is_new = true;
     if (insert && group->bar->side != tool_side::floating)
         for (const ToolBarGroup* each : set.shown_on(group->bar->side))
             if (each->bar->row >= row) ++each->bar->row;

@@ -128,20 +128,19 @@ struct arrangement {
     std::vector<std::uint16_t> moved;
 };
 
-// Gives a new toolbar a line of its own when its place is beyond the window's edge, as after a script or in a
-// window that was wider before.
-void bring_into_sight(ToolBarSet& set, ToolBarGroup& group, int length, std::vector<std::uint16_t>& moved) {
-    if (!IsWindowVisible(set.frame) || !std::exchange(group.is_new, false)) return;
-    int begin = group.bar->offset;
-    std::vector<ToolBarGroup*> others = set.shown_on(group.bar->side);
-    std::ranges::sort(others, {}, [](const ToolBarGroup* each) { return each->bar->offset; });
-    for (const ToolBarGroup* each : others)
-        if (each != &group && each->bar->row == group.bar->row && each->bar->offset <= begin)
-            begin = std::max(begin, each->end);
-    if (begin < length) return;
-    group.bar->row = set.new_row(group.bar->side, group);
-    group.bar->offset = 0;
-    moved.push_back(group.id);
+// Gives toolbars a line of their own when their buttons end beyond the window's edge without an arrow, as
+// after a script or in a window that was larger before. Returns whether there are any.
+bool bring_into_sight(const ToolBarSet& set, const std::vector<ToolBarGroup*>& groups, int length,
+                      std::vector<std::uint16_t>& moved) {
+    const std::size_t before = moved.size();
+    if (!IsWindowVisible(set.frame)) return false;
+    for (ToolBarGroup* each : groups) {
+        if (!each->bar->offset || !each->more.empty() || each->end - tool_metrics::end <= length) continue;
+        each->bar->row = set.new_row(each->bar->side, *each);
+        each->bar->offset = 0;
+        moved.push_back(each->id);
+    }
+    return moved.size() > before;
 }
 
 arrangement lay_out(ToolBarSet& set) {
@@ -151,8 +150,9 @@ arrangement lay_out(ToolBarSet& set) {
     for (const tool_side side : {tool_side::top, tool_side::bottom, tool_side::left, tool_side::right}) {
         std::vector<ToolBarGroup*> groups = set.shown_on(side);
         const int length = is_upright(side) ? left.height() : left.width();
-        for (ToolBarGroup* each : groups) bring_into_sight(set, *each, length, made.moved);
-        const int lines = lay_out_side(groups, side, set.metrics, length, mirrored, made.moved);
+        int lines = lay_out_side(groups, side, set.metrics, length, mirrored, made.moved);
+        if (bring_into_sight(set, groups, length, made.moved))
+            lines = lay_out_side(groups, side, set.metrics, length, mirrored, made.moved);
         const int thickness = lines * set.metrics.thickness(side);
         draw::rectangle& dock = made.docks[static_cast<std::size_t>(side)] = left;
         switch (side) {

@@ -85,7 +85,6 @@ struct ToolBarGroup {
     HWND owner = nullptr;  // the window whose menu the toolbar is made from
     ToolBarBar* bar = nullptr;
     bool active = false;  // false while another sheet's toolbar is shown in its place
-    bool is_new = true;   // the toolbar was just shown or placed, so bring_into_sight may move it
     std::vector<fn_toolitem> items;
     std::optional<tool_colours> colours;
     draw::rectangle place;  // in the toolbar's window

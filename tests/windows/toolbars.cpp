@@ -88,6 +88,10 @@ TEST_F(tools, ButtonsWithoutRoomAreInAMenu) {
         user.resize(window, {300, 200});
         user.click({window, {130, 14}});
         EXPECT_EQ(done(), u" far") << "it has its place again";
+        user.drag({window, {5, 13}}, {window, {150, 13}});
+        user.resize(window, {80, 200});
+        user.click({window, {22, 40}});
+        EXPECT_EQ(done(), u" moved 1 moved 1 new") << "the toolbar has gone to the next line";
     });
 }
 
