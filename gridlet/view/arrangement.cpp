@@ -229,12 +229,13 @@ const arranged_band* arrangement::find(band_kind kind, std::int32_t level) const
     return nullptr;
 }
 
-draw::rectangle element_place::framed() const {
+draw::rectangle element_place::framed(std::int32_t height_of_band) const {
     constexpr std::int32_t frame = 3, side = 4;
     const std::int32_t lacking = std::max(draw::find_font(font)->height() + 2 * frame - area.height(), 0);
     const std::int32_t across = margin ? 0 : side;
-    return {area.left - across, area.top - lacking / 2, area.right + across,
-            area.bottom + lacking - lacking / 2};
+    const draw::size whole{area.width() + 2 * across, area.height() + lacking};
+    const std::int32_t lowest = std::max(height_of_band - whole.height, 0);
+    return draw::rectangle::at({area.left - across, std::clamp(area.top - lacking / 2, 0, lowest)}, whole);
 }
 
 bool can_be_edited(const definition& whole, const element& column) {

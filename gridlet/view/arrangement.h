@@ -32,8 +32,8 @@ struct element_place {
     std::optional<draw::colour> ink;  // the colour of the text; none for the usual one
     bool from_right = false;          // the text is read from right to left
 
-    // The area of a frame around the element, which may be larger than the element.
-    draw::rectangle framed() const;
+    // The area of a frame around the element, which may be larger than the element, but stays in the band.
+    draw::rectangle framed(std::int32_t height_of_band) const;
 };
 
 struct arranged_band {

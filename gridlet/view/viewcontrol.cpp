@@ -223,7 +223,8 @@ void view_control::begin_by_tab() {
 draw::rectangle view_control::place_of_item(std::int32_t row, const element_place& item) {
     if (letter_) return item.area.shrunk(-2);
     const band_place band = of_->layout().band_of(row);
-    return item.framed().moved(left_of_bands(), static_cast<int>(rows_area().top + band.top - down_));
+    return item.framed(band.height)
+        .moved(left_of_bands(), static_cast<int>(rows_area().top + band.top - down_));
 }
 
 bool view_control::can_edit(const element_place& item) {

@@ -90,7 +90,7 @@ void view_control::paint_frame(draw::painter& on, const band_place& band, const 
                           kind.changes != item_kind::change::by_press;
     const state how = gui::theme::when(!enabled(), state::disabled);
     if (is_field) gui::theme::paint(on, part::field, how, element.area);
-    if (is_now) gui::theme::paint(on, part::focus, state_of_row(band), element.framed());
+    if (is_now) gui::theme::paint(on, part::focus, state_of_row(band), element.framed(band.height));
     constexpr std::int32_t button = 18;
     draw::rectangle end = element.area;
     (element.from_right ? end.right : end.left) = element.from_right ? end.left + button : end.right - button;

@@ -87,6 +87,17 @@ TEST(GridletLayout, WhatHasNoPlaceStandsBesideTheLastOne) {
     }
 }
 
+// The frame is also the place of the editor, which is hidden when it reaches beyond the rows in sight.
+TEST(GridletLayout, LeavesTheFrameOfAnItemInItsBand) {
+    const sample parts(u"long id\nstring name\ndetail 28\nid x 4 y 0\nname x 90 y 13\nend detail");
+    const gridlet::arrangement made = gridlet::arrange(
+        parts.definition, {[](const auto&) { return 1; }, [](const auto& of) { return of.type.type; }});
+    const gridlet::arranged_band* const detail = made.find(band_kind::detail, 0);
+    ASSERT_TRUE(detail && detail->shown.size() == 2);
+    EXPECT_EQ(detail->shown[0].framed(detail->height).top, 0);
+    EXPECT_EQ(detail->shown[1].framed(detail->height).bottom, detail->height);
+}
+
 TEST(GridletLayout, PutsEachBandWhereTheOthersEnd) {
     std::mt19937 random(5);
     const auto below = [&](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };

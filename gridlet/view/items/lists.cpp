@@ -16,7 +16,7 @@ class listed_kind final : public list_kind {
                                       item.at.from_right ? WS_EX_RIGHT : 0);
         const std::int32_t line = draw::find_font(item.at.font)->height() + around_text;
         SendMessageW(list, CB_SETITEMHEIGHT, 0, line);
-        SendMessageW(list, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1), item.at.framed().height() - frame);
+        SendMessageW(list, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1), item.at.framed(0).height() - frame);
         for (const value_pair& each : read_pairs((*item.at.of)[property::values]))
             SendMessageW(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each.shown.c_str()));
         return list;
