@@ -64,7 +64,6 @@ const struct : control_family {
         if (kept) note_text(list);
     }
     void assigned(FN_CTLDATA& list, attribute changed) const override {
-        // Without an edit, a text that no row has is refused, and the attribute gets the old one back.
         if (changed == attribute::text) note_text(list);
         if (changed == attribute::limit) SendMessageW(list.window, CB_LIMITTEXT, limit_of(list), 0);
         // These fields decide the kind of drop-down together.

@@ -46,8 +46,9 @@ std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, st
         if (number == CB_ADDSTRING || number == CB_INSERTSTRING) row_added(result);
         if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
         const int now = chosen();
-        // The text stays when the chosen row has only moved, and when the program fills the list anew.
-        if (is_choice || (now == none && now != old && number != CB_RESETCONTENT)) show_chosen();
+        // The text stays when the chosen row has only moved, and that of an edit when the program fills the
+        // list anew.
+        if (is_choice || (number == CB_RESETCONTENT ? !edit_ : now == none && now != old)) show_chosen();
         if (!gone() && now != old) invalidate();
         return result;
     };
@@ -116,12 +117,13 @@ int combo_control::row_of(const std::u16string& text) {
     return static_cast<int>(first);
 }
 
-// Chooses the row that row_of() finds. An empty text clears the choice, a text without a row changes nothing.
-std::intptr_t combo_control::choose_text(const char16_t* text) {
-    const std::u16string wanted(text ? text : u"");
-    const int row = row_of(wanted);
-    if (row == none && !wanted.empty()) return -1;
-    SendMessageW(window(), CB_SETCURSEL, static_cast<WPARAM>(row), 0);
+// Chooses the row with this text. A text that no row has is shown without a choice: it may come from a record
+// that is older than the rows.
+std::intptr_t combo_control::choose_text(const std::u16string& text) {
+    const int row = row_of(text);
+    const bool is_there = row != none && rows()->text(static_cast<std::size_t>(row)) == text;
+    SendMessageW(window(), CB_SETCURSEL, static_cast<WPARAM>(is_there ? row : none), 0);
+    if (!gone() && !is_there) unlisted_ = text;
     return 1;
 }
 
@@ -151,7 +153,7 @@ std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t fi
     if (edit_) return SendMessageW(edit_, number, first, second);
     const std::u16string shown = text();
     if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(shown.size());
-    if (number == WM_SETTEXT) return choose_text(reinterpret_cast<const char16_t*>(second));
+    if (number == WM_SETTEXT) return choose_text(second ? reinterpret_cast<const char16_t*>(second) : u"");
     if (number != WM_GETTEXT) return 0;
     return give_text(shown, first, second);
 }

@@ -100,7 +100,7 @@ HWND combo_control::make_list() {
     return made;
 }
 
-// Makes the parts that the style asks for. Without an edit, the text stays only if a row has it.
+// Makes the parts that the style asks for. The text stays.
 void combo_control::make_parts() {
     const std::uint32_t own = style();
     const std::u16string shown = text();
@@ -115,7 +115,7 @@ void combo_control::make_parts() {
         if (edit_)
             set_edit_text(shown);
         else if (rows())
-            rows()->look_at(row_of(shown));
+            choose_text(shown);
         if (gone()) return;
     }
     const styles wanted = list_styles();
@@ -232,7 +232,7 @@ void combo_control::row_taken() {
 std::u16string combo_control::text() const {
     if (edit_) return win::text_of(edit_);
     const int row = chosen();
-    return row == none || !rows() ? u"" : std::u16string(rows()->text(static_cast<std::size_t>(row)));
+    return row == none || !rows() ? unlisted_ : std::u16string(rows()->text(static_cast<std::size_t>(row)));
 }
 
 void combo_control::set_edit_text(std::u16string_view text) {
@@ -245,13 +245,14 @@ void combo_control::set_edit_text(std::u16string_view text) {
 
 void combo_control::show_chosen() {
     invalidate();
+    unlisted_.clear();
     const combo_list* const own = rows();
     if (!edit_ || !own) return;
     const int row = chosen();
     set_edit_text(row == none ? std::u16string_view() : own->text(static_cast<std::size_t>(row)));
 }
 
-int combo_control::typed_row() { return edit_ && rows() ? row_of(text()) : none; }
+int combo_control::typed_row() { return rows() ? row_of(text()) : none; }
 
 // A typed text is no choice. An open list marks the row that begins so, a closed one goes there by arrow key.
 void combo_control::text_typed() {
@@ -342,10 +343,11 @@ void combo_control::paint(draw::painter& on) {
     if (kind() == CBS_SIMPLE) return;
     theme::paint(on, theme::part::drop_button, how | theme::when(open_, state::pressed), button_place());
     const int row = chosen();
-    if (edit_ || row == none || !rows()) return;
+    if (edit_ || !rows()) return;
     const auto inside = on.clip(text_place());
-    rows()->paint_row(on, static_cast<std::size_t>(row), text_place(),
-                      theme::when(!enabled(), state::disabled), ODS_COMBOBOXEDIT);
+    const state text_state = theme::when(!enabled(), state::disabled);
+    if (row == none) return rows()->paint_text(on, unlisted_, text_place(), text_state);
+    rows()->paint_row(on, static_cast<std::size_t>(row), text_place(), text_state, ODS_COMBOBOXEDIT);
 }
 
 std::unique_ptr<control> make_combo_box(HWND window) { return std::make_unique<combo_control>(window); }

@@ -86,7 +86,7 @@ class combo_control final : public control, public letter_taker, public dropping
     std::u16string text() const;
     void set_edit_text(std::u16string_view text);
     void text_typed();
-    int typed_row();  // the row with the text of the edit, or that begins with it
+    int typed_row();  // the row with the text of the field, or that begins with it
     bool press_key(std::uintptr_t key);
     void type(char16_t letter);
     void move_to(int row);
@@ -95,7 +95,7 @@ class combo_control final : public control, public letter_taker, public dropping
     void tell_focus();
     void answer_edit(std::uint16_t code);
     int row_of(const std::u16string& text);
-    std::intptr_t choose_text(const char16_t* text);
+    std::intptr_t choose_text(const std::u16string& text);
     std::intptr_t assign_text(std::intptr_t text);
     std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     std::optional<std::intptr_t> answer_combo(std::uint32_t number, std::uintptr_t first,
@@ -119,6 +119,7 @@ class combo_control final : public control, public letter_taker, public dropping
     bool open_ = false, hot_ = false;
     int found_ = none;  // the row found by key in the open list
     bool fitting_ = false, own_text_ = false, told_focus_ = false;
+    std::u16string unlisted_;  // without an edit: the text that the program has set and no row has
 };
 
 }  // namespace gui

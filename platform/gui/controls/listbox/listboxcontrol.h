@@ -36,6 +36,8 @@ class list_box_control : public control {
     // Paints a row, here or in the field of a combo box. The parent may draw it.
     void paint_row(draw::painter& on, std::size_t row, const draw::rectangle& place, theme::state how,
                    std::uint32_t more_item_state = 0) const;
+    void paint_text(draw::painter& on, std::u16string_view text, const draw::rectangle& place,
+                    theme::state how) const;
 
   protected:
     static constexpr int none = -1;

@@ -260,14 +260,9 @@ void list_box_control::paint_row(draw::painter& on, std::size_t row, const draw:
     using theme::state;
     if (!pictures_ && is(LBS_OWNERDRAWFIXED)) return draw_by_parent(on, row, place, how, more_item_state);
     const list_box_control::row& shown = rows_[row];
-    const look& own = its_look();
-    const draw::colour ink = how & state::chosen     ? theme::text_colour(theme::part::row, how)
-                             : how & state::disabled ? theme::colours().disabled_text
-                                                     : own.text;
-    draw::text_options options = text_options();
-    const bool right = options.across == draw::align::right;
-    draw::rectangle room = place.shrunk(text_margin, 0);
+    draw::rectangle room = place;
     if (pictures_) {
+        const bool right = text_options().across == draw::align::right;
         const draw::size each = pictures_->each;
         const draw::point at{right ? place.right - each.width : place.left,
                              place.top + (place.height() - each.height) / 2};
@@ -276,6 +271,17 @@ void list_box_control::paint_row(draw::painter& on, std::size_t row, const draw:
                                      {.grey = how & state::disabled});
         (right ? room.right : room.left) += right ? -each.width : each.width;
     }
+    paint_text(on, shown.text, room, how);
+}
+
+void list_box_control::paint_text(draw::painter& on, std::u16string_view text, const draw::rectangle& place,
+                                  theme::state how) const {
+    using theme::state;
+    const look& own = its_look();
+    const draw::colour ink = how & state::chosen     ? theme::text_colour(theme::part::row, how)
+                             : how & state::disabled ? theme::colours().disabled_text
+                                                     : own.text;
+    draw::text_options options = text_options();
     std::vector<int> stops;
     if (is(LBS_USETABSTOPS))
         for (const std::int32_t stop : stops_)
@@ -284,7 +290,7 @@ void list_box_control::paint_row(draw::painter& on, std::size_t row, const draw:
     options.stops = stops;
     options.beyond = true;
     const auto faded = on.fade(how & state::chosen ? 0 : own.text_transparency);
-    on.write(room, shown.text, font(), ink, options);
+    on.write(place.shrunk(text_margin, 0), text, font(), ink, options);
 }
 
 void list_box_control::paint(draw::painter& on) {

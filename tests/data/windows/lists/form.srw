@@ -80,9 +80,11 @@ public subroutine drop_downs ()
     is("insertitem", towns.insertitem("Bern", 1), 1)
     reads("text", towns.text(1), "Bern")
     spare.text = "Pa"
-    reads("a text that one begins with", spare.text, "Paris")
+    reads("a text that one begins with", spare.text, "Pa")
+    spare.text = "Paris"
     spare.text = "Zoo"
-    reads("a text that there is not", spare.text, "Paris")
+    reads("a text that there is not", spare.text, "Zoo")
+    spare.text = "Paris"
     is("deleteitem", spare.deleteitem(1), 2)
     reads("without the chosen one", spare.text, "")
     spare.selectitem(2)
