@@ -9,7 +9,7 @@ using namespace ctlmethods;
 
 namespace {
 
-constexpr int valid = 1, no_value = -2;
+constexpr int valid = 1, no_date = -1, no_value = -2;
 
 std::int64_t ask(HWND picker, std::uint32_t message, shr_datetime* value) {
     return send(picker, message, 0, reinterpret_cast<std::intptr_t>(value));
@@ -17,21 +17,23 @@ std::int64_t ask(HWND picker, std::uint32_t message, shr_datetime* value) {
 
 std::optional<shr_datetime> value_of(const FN_CTLDATA* picker) {
     shr_datetime value{};
-    if (!picker || !picker->window || ask(picker->window, DTM_GETSYSTEMTIME, &value)) return {};
+    if (!picker || !picker->window || ask(picker->window, DTM_GETSYSTEMTIME, &value) < 0) return {};
     return value;
 }
 
-// With two variables, the first one gets the date, the second one the time with a meaningless date.
+// With two variables, the first one gets the date, the second one the time with a meaningless date. When the
+// user has typed what is no date, they get the value from before.
 int get_value(FN_CTLDATA& picker, sysfunc::variable date, std::optional<sysfunc::variable> time) {
     std::optional<shr_datetime> value = value_of(&picker);
     if (!value) return no_value;
+    const int result = ask(picker.window, DTM_GETSYSTEMTIME, &*value) ? no_date : valid;
     date.set_datetime(type_datetime, *value);
-    if (!time) return valid;
+    if (!time) return result;
     value->year = 71;
     value->month = 11;
     value->day = 3;
     time->set_datetime(type_time, *value);
-    return valid;
+    return result;
 }
 
 int set_today(FN_CTLDATA& picker, shr_datetime date) {

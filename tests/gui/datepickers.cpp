@@ -40,10 +40,10 @@ TEST(DatePickers, TakeWholeDates) {
     };
     for (const row& row :
          {row{u"dd.mm.yyyy", u"29022028", u"29.02.2028"},
-          row{u"dd.mm.yyyy", u"31.2.2026", u"31.01.2026"},  // there is no such day
-          row{u"dd.mm.yyyy", u"20260317", u"17.03.2026"}, row{u"dd.mm.yyyy", u"2026031", u"31.01.2026"},
-          row{u"dd.mm.yyyy", u"2022031", u"31.01.2026"}, row{u"dd.mm.yyyy", u"5032027", u"05.03.2027"},
-          row{u"dd.mm.yyyy", u"20269999", u"31.01.2026"}, row{u"dd.mm.yyyy", u"17132026", u"31.01.2026"},
+          row{u"dd.mm.yyyy", u"31.2.2026", u"31.2.2026"},  // there is no such day
+          row{u"dd.mm.yyyy", u"20260317", u"17.03.2026"}, row{u"dd.mm.yyyy", u"2026031", u"2026031"},
+          row{u"dd.mm.yyyy", u"2022031", u"2022031"}, row{u"dd.mm.yyyy", u"5032027", u"05.03.2027"},
+          row{u"dd.mm.yyyy", u"20269999", u"20269999"}, row{u"dd.mm.yyyy", u"17132026", u"17132026"},
           row{u"dd.mm.yyyy", u"2026999917032026", u"17.03.2026"},
           row{u"dd.mm.yyyy", u"50320262027", u"05.03.2027"}, row{u"dd.mm.yy", u"17032627", u"17.03.27"},
           row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
@@ -122,8 +122,7 @@ TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
                 user.type(text);
             SetFocus(next);
             user.wait();
-            EXPECT_EQ(text_of(picker), expected ? expected : u"31.01.2026") << testing::PrintToString(text);
-            EXPECT_EQ(ask_window(picker).text, expected ? expected : text);
+            EXPECT_EQ(text_of(picker), expected ? expected : text);
             SetFocus(picker);
             user.press("Ctrl+C");
             SetFocus(next);
@@ -192,8 +191,7 @@ TEST(DatePickers, CalendarAndText) {
     user.press("F2");
     user.type(u"31 February");
     user.press("Enter");
-    EXPECT_EQ(text_of(picker), u"2026-12-24");
-    EXPECT_EQ(ask_window(picker).text, u"31 February") << "the wrong date stays visible";
+    EXPECT_EQ(text_of(picker), u"31 February") << "the wrong date stays visible";
     user.press("F2");
     user.type(u"31");
     user.press("Escape");

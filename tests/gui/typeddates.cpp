@@ -698,7 +698,10 @@ TEST(TypedDates, AreRefusedWhole) {
         user.press("Home");
         user.type(typed);
         SetFocus(form.window);
-        EXPECT_EQ(text_of(picker), u"2026-01-01") << testing::PrintToString(typed);
+        EXPECT_EQ(text_of(picker), typed);
+        shr_datetime found{};
+        EXPECT_EQ(ask(picker, DTM_GETSYSTEMTIME, 0, &found), 1) << "no date";
+        EXPECT_EQ(shr_datetime_compare(&found, &before), 0);
     }
 }
 
@@ -965,7 +968,7 @@ TEST(TypedDates, HaveThisYearWithoutOne) {
     for (const auto& [start, typed, seen] : {std::tuple("Ctrl+A", u"24.12.", u"24/12/" + year),
                                              std::tuple("Ctrl+A", u"1.2. 10:30", u"01/02/" + year),
                                              std::tuple("Ctrl+A 1 Backspace", u"24.12.", u"24/12/" + year),
-                                             std::tuple("Ctrl+A", u"3.2026", std::u16string(u"10/02/2024")),
+                                             std::tuple("Ctrl+A", u"3.2026", std::u16string(u"3.2026")),
                                              std::tuple("Ctrl+A", u"24", std::u16string(u"24/02/2024")),
                                              std::tuple("Home", u"24.12.", std::u16string(u"24/12/2024")),
                                              std::tuple("Home", u"1.2. 10:30", std::u16string(u"01/02/2024")),

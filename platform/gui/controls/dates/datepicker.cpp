@@ -102,6 +102,8 @@ std::u16string picker_control::text_at(int field) const {
 }
 
 std::u16string picker_control::text() const {
+    if (!refused_.empty()) return refused_;
+    if (!row_.is_date) return row_.letters;
     std::u16string all;
     for (const date_field& each : fields_) all += text_of(each, value_, halves_, by_);
     return all;
@@ -225,17 +227,16 @@ void picker_control::edit_text() {
     const HWND made = edit_label(window(), seen()(text_place()), text(), its_look().font,
                                  [this](const std::optional<std::u16string>& typed) {
                                      edit_ = nullptr;
-                                     if (typed) {
-                                         if (!take_text(*typed) && !gone()) refused_ = *typed;
-                                     } else if (!shr_datetime_compare(&value_, &edited_.made)) {
+                                     if (typed)
+                                         take_text(*typed);
+                                     else if (!shr_datetime_compare(&value_, &edited_.made))
                                          enter(edited_.before);
-                                     }
                                  });
     if (!gone()) edit_ = made;
 }
 
-// Enters a typed text. Returns false when it is no date.
-bool picker_control::take_text(const std::u16string& typed) {
+void picker_control::take_text(const std::u16string& typed) {
+    refused_.clear();
     NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed.c_str(), value_, 0};
     std::u16string plain = moment_behind(typed, kind_of(fields_), mask_, by_, this_year());
     if (plain.empty()) plain = shr::date_as_plain(shr::date_in_numbers(typed, by_, this_year()), by_);
@@ -253,8 +254,11 @@ bool picker_control::take_text(const std::u16string& typed) {
         what.flags = 1;
     }
     notify_parent(what.hdr);
-    if (!gone() && !what.flags) enter(what.value);
-    return !what.flags;
+    if (gone()) return;
+    if (what.flags)
+        refused_ = typed;
+    else
+        enter(what.value);
 }
 
 bool picker_control::press_key(std::uintptr_t key) {
@@ -344,7 +348,7 @@ std::optional<std::intptr_t> picker_control::answer_values(std::uint32_t number,
     switch (number) {
         case DTM_GETSYSTEMTIME:
             if (dates) *dates = value_;
-            return dates ? 0 : -1;
+            return dates ? !refused_.empty() || !row_.is_date : -1;
         case DTM_SETSYSTEMTIME:
             if (!dates || !set(*dates)) return 0;
             refused_.clear();  // also when the value is the same as before
@@ -451,7 +455,7 @@ std::intptr_t picker_control::handle(std::uint32_t number, std::uintptr_t first,
 void picker_control::describe(accessible& what, std::intptr_t part) {
     if (part != OBJID_CLIENT) return;
     if (what.role == accessible_role::unknown) what.role = accessible_role::drop_list;
-    what.text = refused_.empty() ? text() : refused_;
+    what.text = text();
     what.expandable = !is(DTS_UPDOWN);
     what.expanded = calendar_;
 }

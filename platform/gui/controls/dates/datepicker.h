@@ -3,7 +3,8 @@
 // The messages are those that programs know; dates are records of `shr/datetime.h`, and DTM_SETFORMATW gets a
 // display mask of `shr/mask.h`, or null for that of the style. A value beyond the limits, or of a day that
 // does not exist, is refused; what the user enters becomes the nearest one that is allowed. The parent is
-// told of the user's changes by DTN_DATETIMECHANGE.
+// told of the user's changes by DTN_DATETIMECHANGE. While a typed text that is no date stands there,
+// DTM_GETSYSTEMTIME answers 1, with the date from before.
 //
 // With DTS_APPCANPARSE the user can also type the whole text, after F2 or a double click. The parent gets it
 // by DTN_USERSTRINGW and may put another value into the record, which has what the text says by itself.

@@ -61,6 +61,7 @@ void picker_control::follow_row() {
     current_ = typing_->field_at(row_.read.made.caret);
     invalidate();
     const auto value = value_typed(open_field());
+    row_.is_date = value.has_value();
     const shr_datetime old = value_;
     // With a year far from today the date is still being typed.
     if (value && allowed(*value) && is_near_year(value->year + 1900)) value_ = *value;
@@ -82,7 +83,7 @@ bool picker_control::take_row() {
     const auto value = value_typed(none);
     const bool is_odd = value && !is_usual_year(value->year + 1900) && row_.letters.size() > 4 &&
                         std::ranges::none_of(row_.letters, parts_dates);
-    const bool is_read = value && !is_odd;
+    const bool is_read = row_.is_date = value && !is_odd;
     shr_datetime now = is_read ? *value : row_.before;
     keep_in_limits(now);
     if (!allowed(now)) return false;
@@ -112,7 +113,7 @@ void picker_control::end_left() {
     });
 }
 
-void picker_control::copy() const { put_text_on_clipboard(refused_.empty() ? text() : refused_); }
+void picker_control::copy() const { put_text_on_clipboard(text()); }
 
 void picker_control::paste() {
     const bool is_over_all = is_all_marked_;

@@ -51,7 +51,7 @@ class picker_control final : public control,
     void enter(shr_datetime value);  // for the user: takes the nearest allowed value and tells the parent
     void tell(const shr_datetime& before);    // tells the parent if the value has changed
     std::u16string text_at(int field) const;  // with what is being typed
-    std::u16string text() const;
+    std::u16string text() const;              // of the value, or the typed one that is no date
     const date_field& at(int field) const { return fields_[static_cast<std::size_t>(field)]; }
     bool has(int field) const { return field >= 0 && field < static_cast<int>(fields_.size()); }
     bool can_enter(int field) const {
@@ -92,7 +92,7 @@ class picker_control final : public control,
     void open();
     void closed(std::optional<shr_datetime> day);
     void edit_text();
-    bool take_text(const std::u16string& typed);
+    void take_text(const std::u16string& typed);
     std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) const;
     std::optional<std::intptr_t> answer_values(std::uint32_t number, std::uintptr_t first,
                                                std::intptr_t second);
@@ -113,6 +113,7 @@ class picker_control final : public control,
         shr_datetime before{};
         bool is_over_all = false;   // all fields were marked when the first letter came
         date_mask::typed_row read;  // the letters as the mask reads them
+        bool is_date = true;
     };
     letters_in_a_row row_;  // what has been typed since the last other key or click
     bool is_all_marked_ = false;
