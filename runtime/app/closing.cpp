@@ -94,8 +94,10 @@ LRESULT close_window(const kept_control& window) {
 }
 
 static bool refuses_to_close(const kept_control& window) {
-    // The script must see the typed text. Whether the field refuses it doesn't matter yet.
+    // The script must know of the typed text. Whether the field refuses it doesn't matter yet.
     gui::take_typed_in(window->window);
+    if (const kept_control field(window ? record_of(window->as_window->last_focus) : nullptr); field)
+        field->family.tell_typed(*field);
     if (window) windows::tell_saved_documents(*window);
     return window && (script_refuses(window) || (window && gridlet_refuses(window)) ||
                       (window && inner_window_refuses(window)));

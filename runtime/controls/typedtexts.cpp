@@ -12,10 +12,10 @@ void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event) {
     app::fire(control.session, control.object, 0, 0, event);
 }
 
-void tell_left(FN_CTLDATA& control, HWND edit, std::uint16_t event) {
+void tell_left(FN_CTLDATA& control, HWND edit) {
     if (!SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
-    gui::when_left(edit, [kept = kept_control(&control), edit, event] {
-        if (kept) tell_typed(*kept, edit, event);
+    gui::when_left(edit, [kept = kept_control(&control)] {
+        if (kept) kept->family.tell_typed(*kept);
     });
 }
 

@@ -132,9 +132,12 @@ const struct : control_family {
         return key == VK_RETURN && !enter_presses_button(control);
     }
     bool takes_text(const FN_CTLDATA&) const override { return true; }
+    void tell_typed(FN_CTLDATA& control) const override {
+        ::tell_typed(control, control.window, ovm_renmodified);
+    }
 
     std::uint16_t tells(FN_CTLDATA& control, std::int32_t, std::uint16_t event, LPARAM) const override {
-        if (event == ovm_renkillfocus) tell_left(control, control.window, ovm_renmodified);
+        if (event == ovm_renkillfocus) tell_left(control, control.window);
         return event;
     }
     void tell_arguments(FN_CTLDATA& control, std::uint16_t event, LPARAM,

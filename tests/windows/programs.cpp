@@ -186,6 +186,11 @@ TEST(Programs, HaveEditsThatTellWhatIsTyped) {
 
         if (const char* folder = std::getenv("OV_SHOW"))
             user.save_picture(std::string(folder) + "/edits.png");
+        seen();
+        SetFocus(user.find(u"Oslo"));
+        user.type(u"A");
+        user.close(window);
+        EXPECT_EQ(tests::text_of(window), u"town A ") << "before it asks whether the window may close";
         user.press("Escape");
         EXPECT_FALSE(IsWindow(window));
         if (IsWindow(window)) DestroyWindow(window);

@@ -87,14 +87,16 @@ std::optional<LRESULT> edit_family::take(FN_CTLDATA& edit, std::uint32_t message
     if (message != WM_KEYDOWN || wparam != VK_RETURN || has_lines(edit)) return {};
     const kept_control kept(&edit);
     gui::take_typed();
-    if (kept) tell_typed(edit, edit.window, ovm_enmodified);
+    if (kept) tell_typed(edit);
     if (!kept) return 0;
     return {};
 }
 
+void edit_family::tell_typed(FN_CTLDATA& edit) const { ::tell_typed(edit, edit.window, ovm_enmodified); }
+
 std::uint16_t edit_family::tells(FN_CTLDATA& edit, std::int32_t code, std::uint16_t event, LPARAM) const {
     if (code == EN_UPDATE) keep_change(edit);
-    if (code == EN_KILLFOCUS) tell_left(edit, edit.window, ovm_enmodified);
+    if (code == EN_KILLFOCUS) tell_left(edit, edit.window);
     return event;
 }
 

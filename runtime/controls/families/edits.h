@@ -11,6 +11,7 @@ class edit_family : public control_family {
     bool wants_key(FN_CTLDATA& edit, std::uint32_t key) const override;
     std::optional<LRESULT> take(FN_CTLDATA& edit, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override;
+    void tell_typed(FN_CTLDATA& edit) const override;
     std::uint16_t tells(FN_CTLDATA& edit, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override;
 };

@@ -77,14 +77,17 @@ const struct : control_family {
     std::optional<LRESULT> take(FN_CTLDATA& list, std::uint32_t message, WPARAM wparam,
                                 LPARAM) const override {
         const kept_control kept(&list);
-        if (message == WM_KEYDOWN && wparam == VK_RETURN) tell_typed_text<tell_typed>(list);
+        if (message == WM_KEYDOWN && wparam == VK_RETURN) tell_typed(list);
         if (!kept) return 0;
         return {};
+    }
+    void tell_typed(FN_CTLDATA& list) const override {
+        ::tell_typed(list, gui::combo_box::edit_of(list.window), ovm_cbnmodified);
     }
     // The attribute `text` is updated before the event, whose script may read it.
     std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS) note_text(list);
-        if (code == CBN_KILLFOCUS) tell_typed_text<tell_left>(list);
+        if (code == CBN_KILLFOCUS) tell_left(list, gui::combo_box::edit_of(list.window));
         // The edit inside has the focus, but it has no record. So the window remembers the drop-down.
         if (code == CBN_SETFOCUS) windows::note_focus(list.window);
         return event;
@@ -104,10 +107,6 @@ const struct : control_family {
   private:
     static void note_text(FN_CTLDATA& list) {
         visible_fields(list).set(attribute::text, win::text_of(list.window));
-    }
-    template <auto tell>
-    static void tell_typed_text(FN_CTLDATA& list) {
-        if (const HWND edit = gui::combo_box::edit_of(list.window)) tell(list, edit, ovm_cbnmodified);
     }
     static WPARAM limit_of(const FN_CTLDATA& list) {
         return static_cast<std::uint16_t>(visible_fields(list).number(attribute::limit));

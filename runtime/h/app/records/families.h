@@ -118,6 +118,9 @@ class control_family {
     // chooses the control in whose text it is underlined.
     virtual bool takes_text(const FN_CTLDATA&) const { return false; }
 
+    // Fires the event `modified`, if the user has changed the text since the last time.
+    virtual void tell_typed(FN_CTLDATA&) const {}
+
     // `tells` handles a notification code that the control sends its parent (code_row): it stores the new
     // state in the object's fields and returns the event to fire, or no_event. `has_told` runs after that.
     virtual std::uint16_t tells(FN_CTLDATA&, std::int32_t, std::uint16_t event, LPARAM) const {

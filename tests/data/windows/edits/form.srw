@@ -106,6 +106,13 @@ event open
     title = "Wrong:" + wrong
 end event
 
+event closequery
+    if seen = "" then return 0
+    title = seen
+    seen = ""
+    return 1
+end event
+
 type group from groupbox within form
     x = 30, y = 20, width = 2200, height = 900
     text = "Person"
@@ -167,7 +174,12 @@ type town from dropdownlistbox within form
     x = 1300, y = 100, width = 600, height = 400
     item = {"Oslo", "Rome"}
     text = "Oslo"
+    allowediting = true
 end type
+
+event modified
+    seen = seen + "town " + text + " "
+end event
 
 type names from listbox within form
     x = 1300, y = 1150, width = 600, height = 300
