@@ -21,30 +21,18 @@ void note_text(const kept_control& list) {
     if (list && !rows.sorts_inserted) visible_fields(*list).set(attribute::text, win::text_of(list->window));
 }
 
-// Adds a row. If it is the one that was selected before a reset, the control shows its text again.
 template <const row_messages& rows>
-std::int64_t put(FN_CTLDATA& list, std::uint32_t message, std::int64_t place, std::u16string_view text) {
-    const kept_control kept(&list);
-    const HWND window = list.window;
-    const auto has_text = [window] { return !rows.sorts_inserted && GetWindowTextLengthW(window) > 0; };
-    const bool had_text = has_text();
-    const std::int64_t added = send(window, message, place, text);
-    if (!had_text && has_text()) note_text<rows>(kept);
-    return added;
-}
-
-template <const row_messages& rows>
-std::int64_t add(FN_CTLDATA& list, std::u16string_view text) {
-    return put<rows>(list, rows.add, 0, text);
+std::int64_t add(HWND list, std::u16string_view text) {
+    return send(list, rows.add, 0, text);
 }
 
 // Inserts a row and returns its place. Scripts pass 0 for the end; below 0 nothing is inserted.
 template <const row_messages& rows>
-std::int64_t insert(FN_CTLDATA& list, std::u16string_view text, item_place at) {
+std::int64_t insert(HWND list, std::u16string_view text, item_place at) {
     if (at.place < -1) return -1;
-    if (rows.sorts_inserted && gui::style_of(list.window).style & LBS_SORT) return add<rows>(list, text);
-    const std::int64_t count = send(list.window, rows.count);
-    return put<rows>(list, rows.insert, at.place > count ? at_end : at.place, text);
+    if (rows.sorts_inserted && gui::style_of(list).style & LBS_SORT) return add<rows>(list, text);
+    const std::int64_t count = send(list, rows.count);
+    return send(list, rows.insert, at.place > count ? at_end : at.place, text);
 }
 
 template <const row_messages& rows>
@@ -88,17 +76,16 @@ std::int64_t select(FN_CTLDATA& list, text_or_place what, std::optional<item_pla
 }
 
 template <const row_messages& rows>
-std::int64_t add_with_picture(FN_CTLDATA& list, std::u16string_view text, std::int32_t picture) {
+std::int64_t add_with_picture(HWND list, std::u16string_view text, std::int32_t picture) {
     const std::int64_t place = add<rows>(list, text);
-    if (place >= 0) send(list.window, rows.set_data, place, picture);
+    if (place >= 0) send(list, rows.set_data, place, picture);
     return place;
 }
 
 template <const row_messages& rows>
-std::int64_t insert_with_picture(FN_CTLDATA& list, std::u16string_view text, std::int32_t picture,
-                                 item_place at) {
+std::int64_t insert_with_picture(HWND list, std::u16string_view text, std::int32_t picture, item_place at) {
     const std::int64_t place = insert<rows>(list, text, at);
-    if (place >= 0) send(list.window, rows.set_data, place, picture);
+    if (place >= 0) send(list, rows.set_data, place, picture);
     return place;
 }
 
