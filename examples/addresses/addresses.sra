@@ -11,6 +11,7 @@ event open
     end if
     execute immediate "create table if not exists people (number integer primary key autoincrement, " +
                       "name varchar(80), phone varchar(40), born date, notes text)";
+    commit;
     book it
     Open(it)
 end event
