@@ -3,6 +3,7 @@
 #include "controls/taborder.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
+#include "gui/typing.h"
 #include "procedures.h"
 #include "shr/country.h"
 #include "systemtypes/controls.h"
@@ -118,7 +119,7 @@ bool press_letter_in(FN_CTLDATA& window, char16_t letter) {
     const HWND chosen = found->window;
     const bool is_pressed = is_only_one && found->class_id() != system_type::radiobutton::id;
     SetFocus(chosen);
-    if (is_pressed && IsWindow(chosen)) press(chosen);
+    if (is_pressed && IsWindow(chosen) && !gui::has_gone_on(chosen)) press(chosen);
     return true;
 }
 

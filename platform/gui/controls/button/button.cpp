@@ -7,6 +7,7 @@
 #include "gui/keys.h"
 #include "gui/pointers.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
@@ -174,6 +175,7 @@ void button_control::press(bool by_key) {
     if (!by_key) {
         SetFocus(window());
         if (gone() || held_ != held::by_pointer) return;
+        if (has_gone_on(window())) return void(held_ = held::no);  // a script has led the user elsewhere
         SetCapture(window());
     }
     if (!gone()) follow(true);
