@@ -227,7 +227,7 @@ void item_editor::give_up_list() {
 }
 
 bool item_editor::take_choice() {
-    if (!window_ || !is_list() || !SendMessageW(window_, CB_GETDROPPEDSTATE, 0, 0)) return false;
+    if (!window_ || !is_open()) return false;
     const std::u16string before = text();
     is_at_work_ = true;
     gui::leave_dropped(window_);

@@ -40,7 +40,7 @@ class item_editor {
     draw::rectangle area() const;  // in the view
     void drop_down() { kind_->drop_down(window_); }
     void give_up_list();
-    // Closes an open list, and returns whether another row has been chosen in it.
+    // Closes an open list or calendar, and returns whether another row or day has been chosen in it.
     bool take_choice();
     // Presses the mouse button at this place of the view.
     void press(draw::point place);

@@ -116,7 +116,7 @@ TEST(Calendars, DroppedDown) {
         if (how == "pick") user.click({window, {110, 100}});
         if (how == "escape") SendMessageW(window, WM_KEYDOWN, VK_ESCAPE, 0);
         if (how == "outside") user.click({form.window, {290, 5}});
-        EXPECT_EQ(answer.substr(0, 8), how == "pick" ? "2024-05-" : "given up");
+        EXPECT_EQ(answer.substr(0, 8), how == "escape" ? "given up" : "2024-05-");
         EXPECT_FALSE(IsWindow(window));
     }
 }

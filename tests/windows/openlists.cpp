@@ -109,11 +109,9 @@ TEST(OpenLists, TakeTheDateThatWasTypedOrMarkedLast) {
                  {{day}, u"2027-03-05 00:00:00 ", u" "},
                  {{rows, 3}, u"\"due\":\"", u"\""}};
     constexpr std::pair<const char*, const char16_t*> typed[] = {
-        {"F4 2 0 2 7 1 2 2 4 Enter", u"2027-12-24"},
-        {"F4 Down 2 0 2 7 1 2 2 4 Enter", u"2027-12-24"},
-        {"F4 2 0 2 7 1 2 2 4 Down Enter", u"2027-12-31"},
-        {"F4 2 0 2 7 1 2 2 4 F9 Enter", u"2027-12-24"},
-        {"F4 Down 2 0 2 7 1 2 2 4 Tab", u"2027-12-24"}};
+        {"F4 2 0 2 7 1 2 2 4 Enter", u"2027-12-24"},      {"F4 Down 2 0 2 7 1 2 2 4 Enter", u"2027-12-24"},
+        {"F4 2 0 2 7 1 2 2 4 Down Enter", u"2027-12-31"}, {"F4 2 0 2 7 1 2 2 4 Down Tab", u"2027-12-31"},
+        {"F4 2 0 2 7 1 2 2 4 F9 Enter", u"2027-12-24"},   {"F4 Down 2 0 2 7 1 2 2 4 Tab", u"2027-12-24"}};
     tests::user user;
     user.then([&] {
         typist at(user);

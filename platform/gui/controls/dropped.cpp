@@ -39,8 +39,6 @@ void close_dropped(HWND left) {
 
 void leave_dropped(HWND field) { tell(open_around(field), &dropped_window::leave); }
 
-void take_marked(HWND focus) { tell(open_around(focus), &dropped_window::take_marked); }
-
 void follow_moved_field(HWND moved) {
     const HWND open = mine().capture;
     const auto* const its = control_of<dropped_window>(open);

@@ -18,9 +18,7 @@ class dropped_window {
   public:
     virtual HWND opener() const = 0;
     virtual void show_there() = 0;  // below its field, which may have moved
-    virtual void leave() = 0;       // closes without a choice
-    // Closes because a command needs the field's value now: what the user has marked by key counts.
-    virtual void take_marked() { leave(); }
+    virtual void leave() = 0;       // closes; what the user has marked by key counts
 
   protected:
     ~dropped_window() = default;
@@ -37,7 +35,6 @@ class dropping_field {
 void close_dropped(HWND left);        // `left` has lost the focus
 void follow_moved_field(HWND moved);  // `moved` is the field or a window around it
 void leave_dropped(HWND field);
-void take_marked(HWND focus);
 
 // A field of which only a part opens something.
 class field_with_button {

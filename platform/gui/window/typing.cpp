@@ -36,7 +36,7 @@ void tell_left_texts(Wanted is_wanted) {
 // Takes what was typed in a control. The outermost control around it takes over the text of its editor.
 void take_typed_from(HWND focus) {
     take_label(focus);
-    take_marked(focus);
+    leave_dropped(focus);
     HWND outermost = nullptr;
     for (HWND each = focus; each; each = GetParent(each))
         if (control_of<typed_field>(each)) outermost = each;

@@ -111,7 +111,7 @@ void calendar_control::press(draw::point place) {
         SetFocus(window());
         if (gone()) return;
     } else if (!area().contains(place)) {
-        return finish(false);
+        return leave();
     }
     const hit found = at(place);
     switch (found.what) {
@@ -247,13 +247,13 @@ std::optional<std::intptr_t> calendar_control::answer_input(std::uint32_t number
         case WM_LBUTTONDBLCLK: press(seen()(place_in(second))); return 0;
         case WM_RBUTTONDOWN:
             if (!done_ || area().contains(place_in(second))) return std::nullopt;
-            finish(false);
+            leave();
             return 0;
         case WM_MOUSEMOVE: move_pointer(seen()(place_in(second))); return 0;
         case WM_LBUTTONUP: release(seen()(place_in(second))); return 0;
         case WM_CAPTURECHANGED:
             drags_ = false;
-            if (done_ && !hold_.take_back(window(), second)) finish(false);
+            if (done_ && !hold_.take_back(window(), second)) leave();
             return 0;
         case WM_MOUSELEAVE:
             hot_ = {};
@@ -327,7 +327,7 @@ HWND calendar::drop_down(HWND field, bool at_right, const shr_datetime& day,
 }
 
 void calendar::close(HWND window) {
-    if (auto* const own = control_of<calendar_control>(window)) own->finish(false);
+    if (auto* const own = control_of<calendar_control>(window)) own->leave();
 }
 
 bool calendar::press_key(HWND window, std::uintptr_t key) {

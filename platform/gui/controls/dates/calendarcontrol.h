@@ -24,8 +24,7 @@ class calendar_control final : public control, public dropped_window {
     void drop(HWND opener, bool at_right, std::function<void(std::optional<shr_datetime>)> done);
     HWND opener() const override { return opener_; }
     void show_there() override;
-    void leave() override { finish(false); }
-    void take_marked() override { finish(done_last_ == marked); }
+    void leave() override { finish(done_last_ == marked); }
     void finish(bool take);
     bool press_key(std::uintptr_t key);
     void follow_typed(const std::optional<shr_datetime>& day);
