@@ -18,7 +18,7 @@ TEST(Forms, KeepTheirKeysWhenPartsComeAndGo) {
         user.press("Enter Escape");
         EXPECT_EQ(done(), u"step 2 step 3 ");
         user.click(u"Clear");
-        EXPECT_EQ(done(), u"falsefalse truetrue ");
+        EXPECT_EQ(done(), u"falsefalse truetrue truefalse ");
         user.press("Alt+T");
         EXPECT_EQ(done(), u"two ");
         user.press("F2 Shift+F2");

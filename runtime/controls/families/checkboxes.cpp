@@ -65,8 +65,13 @@ const struct : control_family {
 
     void assigned(FN_CTLDATA& button, attribute changed) const override {
         switch (changed) {
-            case attribute::checked:
-            case attribute::thirdstate: {
+            case attribute::thirdstate:
+                // A ticked box has no third state to clear, and keeps its tick.
+                if (!visible_fields(button).is_true(changed) &&
+                    SendMessageW(button.window, BM_GETCHECK, 0, 0) == checked)
+                    return;
+                [[fallthrough]];
+            case attribute::checked: {
                 // BM_SETCHECK sets both fields.
                 const std::uint32_t state = !visible_fields(button).is_true(changed) ? no_check
                                             : changed == attribute::checked          ? checked

@@ -54,6 +54,9 @@ event clicked
     note(String(agreed.checked) + String(agreed.thirdstate))
     agreed.thirdstate = true
     note(String(agreed.checked) + String(agreed.thirdstate))
+    agreed.checked = true
+    agreed.thirdstate = false
+    note(String(agreed.checked) + String(agreed.thirdstate))
 end event
 
 type pages from tab within steps
