@@ -702,6 +702,14 @@ TEST(TypedDates, AreRefusedWhole) {
         shr_datetime found{};
         EXPECT_EQ(ask(picker, DTM_GETSYSTEMTIME, 0, &found), 1) << "no date";
         EXPECT_EQ(shr_datetime_compare(&found, &before), 0);
+        // A shortcut takes the text, and its script shows another record with the same date.
+        ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+        const std::u16string shown = text_of(picker);
+        SetFocus(picker);
+        user.type(typed);
+        take_typed();
+        ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+        EXPECT_EQ(text_of(picker), shown);
     }
 }
 

@@ -351,7 +351,8 @@ std::optional<std::intptr_t> picker_control::answer_values(std::uint32_t number,
             return dates ? !refused_.empty() || !row_.is_date : -1;
         case DTM_SETSYSTEMTIME:
             if (!dates || !set(*dates)) return 0;
-            refused_.clear();  // also when the value is the same as before
+            // also when the value is the same as before
+            if (!std::exchange(refused_, {}).empty()) drop_row();
             return 1;
         case DTM_SETRANGE:
             if (!dates) return 0;

@@ -40,7 +40,6 @@ void picker_control::type(char16_t letter) {
     if (row_.letters.empty()) {
         if (!is_digit && letter < u'A') return;  // a separator can't begin a date
         row_ = {{}, current_, value_, std::exchange(is_all_marked_, false), {}};
-        refused_.clear();
     }
     row_.letters += letter;
     read_row();
@@ -58,6 +57,7 @@ void picker_control::erase() {
 }
 
 void picker_control::follow_row() {
+    refused_.clear();
     current_ = typing_->field_at(row_.read.made.caret);
     invalidate();
     const auto value = value_typed(open_field());
@@ -70,7 +70,7 @@ void picker_control::follow_row() {
 }
 
 void picker_control::take_typed() {
-    if (!row_.letters.empty()) take_row();
+    if (!row_.letters.empty() && !take_row()) refused_ = row_.letters;
     if (!edit_ || !SendMessageW(edit_, EM_GETMODIFY, 0, 0)) return;
     // The program has set another value since the user began to type.
     if (shr_datetime_compare(&value_, &edited_.made)) edited_.before = value_;
