@@ -328,9 +328,11 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     for (std::size_t turn = 0; turn < 2 * std::size(ways); ++turn) {
         const std::size_t way = turn / 2;
         const auto& leave = ways[way];
+        const std::u16string_view kept = turn % 2 ? u"Plum" : u"pl";  // what is typed in an edit stays
         set_style(box, {(style_of(box).style & ~3U) | (turn % 2 ? CBS_DROPDOWNLIST : CBS_DROPDOWN), 0});
         gui::memory_screen::get()->focus(form.window);
         user.wait();
+        SetFocus(edit);  // the box may have had the focus before its own edit was there
         SetFocus(box);
         send(box, CB_SETCURSEL, 0);
         user.press("Escape F4");  // Escape ends the search by letters
@@ -338,7 +340,7 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
         leave();
         user.wait();
         EXPECT_FALSE(IsWindowVisible(list)) << way;
-        EXPECT_EQ(text_of(box), u"Plum") << way;
+        EXPECT_EQ(text_of(box), kept) << way;
         gui::memory_screen::get()->focus(form.window);
         user.wait();
         SetFocus(box);
@@ -346,7 +348,7 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
         user.point_at({list, row_place(list, 3)});
         leave();
         user.wait();
-        EXPECT_EQ(text_of(box), u"Plum") << "the pointer has only passed another row " << way;
+        EXPECT_EQ(text_of(box), kept) << "the pointer has only passed another row " << way;
     }
     SetFocus(box);
     user.press("F4");

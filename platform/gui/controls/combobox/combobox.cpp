@@ -254,11 +254,11 @@ void combo_control::show_chosen() {
 
 int combo_control::typed_row() { return rows() ? row_of(text()) : none; }
 
-// A typed text is no choice. An open list marks the row that begins so, a closed one goes there by arrow key.
+// A typed text is no choice. An open list marks the row that begins so, which Enter takes; a closed one goes
+// there by arrow key.
 void combo_control::text_typed() {
-    before_ = none;
-    found_ = open_ ? typed_row() : none;
-    if (rows()) rows()->look_at(found_);
+    before_ = found_ = none;
+    if (rows()) rows()->look_at(open_ ? typed_row() : none);
 }
 
 void combo_control::move_to(int row) {
