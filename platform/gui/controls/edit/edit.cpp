@@ -240,7 +240,8 @@ bool edit_control::change_back(bool forth) {
     show_caret();
     if (in == out) return update_caret(), true;
     modified_ = true;
-    told_ = {change.place, out.size(), in, text_.size()};
+    // The signs in the empty places of a mask belong to no text that a parent keeps.
+    if (written(text_).size() == text_.size()) told_ = {change.place, out.size(), in, text_.size()};
     tell_change();
     return true;
 }
