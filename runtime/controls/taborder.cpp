@@ -9,6 +9,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "gui/window.h"
 #include "systemtypes/controls.h"
 #include "systemtypes/lists.h"
@@ -145,6 +146,11 @@ void controls::go_on_from(const kept_control& control, bool backwards) {
 
 bool controls::press_key(const kept_control& control, WPARAM key, LPARAM details) {
     if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
+    if (key == VK_RETURN) {  // ends a text, of which the program is told before a button is pressed
+        gui::take_typed();
+        if (control) control->family.tell_typed(*control);
+        if (!control) return true;
+    }
     const bool backwards = GetKeyState(VK_SHIFT) < 0;
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
         const auto* const text = gui::control_of<gui::written_text>(control->window);

@@ -183,6 +183,8 @@ TEST(Programs, HaveEditsThatTellWhatIsTyped) {
         EnableWindow(user.find(u"Save"), true);
         user.press("Ctrl+Enter D");
         EXPECT_EQ(tests::text_of(notes), u"a\tb\r\nc\r\nd") << "also beside a button that Enter presses";
+        user.press("Enter");
+        EXPECT_EQ(tests::text_of(window), u"notes a\tb\r\nc\r\nd ") << "before the button is pressed";
 
         if (const char* folder = std::getenv("OV_SHOW"))
             user.save_picture(std::string(folder) + "/edits.png");

@@ -4,7 +4,6 @@
 #include "controls/typedtexts.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
-#include "gui/typing.h"
 #include "systemtypes/events.h"
 
 namespace {
@@ -84,11 +83,6 @@ bool edit_family::wants_key(FN_CTLDATA& edit, std::uint32_t key) const {
 std::optional<LRESULT> edit_family::take(FN_CTLDATA& edit, std::uint32_t message, WPARAM wparam,
                                          LPARAM) const {
     if (message == WM_CHAR && drops_letter(edit, wparam)) return 0;
-    if (message != WM_KEYDOWN || wparam != VK_RETURN || has_lines(edit)) return {};
-    const kept_control kept(&edit);
-    gui::take_typed();
-    if (kept) tell_typed(edit);
-    if (!kept) return 0;
     return {};
 }
 
