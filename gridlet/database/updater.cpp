@@ -505,7 +505,13 @@ updater::lookup updater::select_by_key(std::u16string_view names, rows::row row,
     if (locks && over_.in_use_->product() == u"PostgreSQL") made.text += u" for update";
     outcome done = query.execute(made.text, made.parameters);
     if (done) done = query.fetch_exactly(found);
-    if (done.code == outcome::not_found) return lookup::gone;
+    if (done.code == outcome::not_found) {
+        const auto is_known = [&](std::size_t key) { return !in_table(row, key).is_null; };
+        if (std::ranges::all_of(key_columns_, is_known)) return lookup::gone;
+        // A trigger has made the key, and the database doesn't tell it, as for a new row of a view.
+        fail(u"The key of the row is not known before the row is retrieved again");
+        return lookup::failed;
+    }
     if (done) return lookup::found;
     (void)over_.fail(done, made.text);  // runs the script of `dberror`
     return lookup::failed;

@@ -128,6 +128,7 @@ std::size_t column_of(std::string_view cell) {
 struct cell_format {
     bool has_date = false, has_time = false;
     bool is_length = false;  // a duration, whose hours may exceed 24
+    int places = 0;          // decimal places that are shown also when they are zeros
     std::u16string code;     // a mask such as 00000-0000 for a postal code, where each 0 is a digit
 
     bool is_number() const { return !has_date && !has_time; }
@@ -137,7 +138,7 @@ cell_format built_in_format(int number) {
     const auto is_in = [&](int first, int last) { return number >= first && number <= last; };
     const bool is_time = is_in(18, 21) || is_in(32, 35) || is_in(45, 47);
     return {!is_time && (is_in(14, 22) || is_in(27, 36) || is_in(50, 58)), is_time || number == 22,
-            number == 46};
+            number == 46, number == 2 || number == 4 ? 2 : 0};
 }
 
 // Returns the mask of a format with zeros, texts and signs only: [$-407]00000 or "RE-"0000; else empty.
@@ -164,7 +165,7 @@ std::u16string read_code(std::string_view format) {
 // Reads a format code, such as [h]:mm "hours" or [Red]-0.00.
 cell_format read_format(std::string_view code) {
     cell_format made;
-    bool has_month = false;
+    bool has_month = false, has_point = false;
     for (std::size_t at = 0; at < code.size() && code[at] != ';'; ++at) {
         const char each = code[at];
         const std::size_t end = each == '"' || each == '[' ? code.find(each == '"' ? '"' : ']', at + 1) : at;
@@ -175,6 +176,8 @@ cell_format read_format(std::string_view code) {
         made.has_date |= each == 'd' || each == 'D' || each == 'y' || each == 'Y';
         made.has_time |= each == 'h' || each == 'H' || each == 's' || each == 'S';
         has_month |= each == 'm' || each == 'M';
+        has_point = each == '.' || (has_point && each == '0');
+        made.places += has_point && each == '0';
     }
     made.has_date |= has_month && !made.has_time;  // with a time, "m" means minutes
     made.code = read_code(code);
@@ -223,18 +226,24 @@ std::u16string in_code(std::u16string code, std::string_view digits) {
     return code;
 }
 
-// Returns a number as sheets show it, with up to 15 digits. Files have 17: 1.1000000000000001.
-std::u16string shown_number(const std::string& number, const std::u16string& code) {
+// Returns a number as sheets show it, with up to 15 digits, but not rounded. Files have 17 digits:
+// 1.1000000000000001.
+std::u16string shown_number(const std::string& number, const cell_format& shows) {
     constexpr int most = 15;
     const auto digits = std::ranges::count_if(number, shr::is_digit<char>);
-    if (code.find(u'0') != code.npos && static_cast<std::size_t>(digits) == number.size())
-        return in_code(code, number);
-    if (digits <= most && number.find_first_of("eE") == number.npos) return win::from_utf8(number);
+    if (shows.code.find(u'0') != shows.code.npos && static_cast<std::size_t>(digits) == number.size())
+        return in_code(shows.code, number);
+    if (digits <= most && !shows.places && number.find_first_of("eE") == number.npos)
+        return win::from_utf8(number);
     char text[32]{};
     std::to_chars(text, std::end(text) - 1, std::strtod(number.c_str(), nullptr), std::chars_format::general,
                   most);
     value shown{type::decimal};
-    return shr_dec_from_ansi(&shown.decimal, text) ? text_of(shown) : win::from_utf8(number);
+    if (!shr_dec_from_ansi(&shown.decimal, text)) return win::from_utf8(number);
+    shr_dec zeros;
+    shr_dec_round(&zeros, &shr_dec_zero, shows.places);
+    shr_dec_add(&shown.decimal, &shown.decimal, &zeros);  // 12.5 + 0.00 is 12.50
+    return text_of(shown);
 }
 
 class sheet_reader {
@@ -326,7 +335,7 @@ class sheet_reader {
             read_days(std::strtod(text.c_str(), nullptr), first_year_, days, moment.moment))
             set_moment(cell, moment, days, shows);
         else
-            hold(std::exchange(cell, shown_number(text, shows.code)));
+            hold(std::exchange(cell, shown_number(text, shows)));
         return true;
     }
 

@@ -620,17 +620,22 @@ TEST_P(GridletDatabase, ChangesAndDeletesRowsOfViewsThatTriggersWrite) {
     run(u"insert into kept values (1, 'one'), (2, 'two'), (3, 'three')");
     run(u"create view shown as select id, name from kept");
     const std::u16string change = u"update kept set id = new.id, name = trim(new.name) where id = old.id",
-                         erase = u"delete from kept where id = old.id";
+                         erase = u"delete from kept where id = old.id",
+                         add = u"insert into kept select max(id) + 1, new.name from kept";
     if (GetParam()) {
         run(u"create function change() returns trigger language plpgsql as 'begin " + change +
             u"; return new; end'");
         run(u"create function erase() returns trigger language plpgsql as 'begin " + erase +
             u"; return old; end'");
+        run(u"create function add() returns trigger language plpgsql as 'begin " + add +
+            u"; return new; end'");
         run(u"create trigger changes instead of update on shown for each row execute function change()");
         run(u"create trigger erases instead of delete on shown for each row execute function erase()");
+        run(u"create trigger adds instead of insert on shown for each row execute function add()");
     } else {
         run(u"create trigger changes instead of update on shown begin " + change + u"; end");
         run(u"create trigger erases instead of delete on shown begin " + erase + u"; end");
+        run(u"create trigger adds instead of insert on shown begin " + add + u"; end");
     }
     opened it(db,
               u"update shown\nretrieve\nselect id, name from shown order by id\nend retrieve\n"
@@ -638,6 +643,18 @@ TEST_P(GridletDatabase, ChangesAndDeletesRowsOfViewsThatTriggersWrite) {
     ASSERT_EQ(it.retrieve(), 3);
     it.set(0, 1, text(u" typed"));
     it.set(1, 0, number(5));
+    it.given.rows.erase(buffer::main, 2);
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(ask(u"select id, name from kept order by id"), "1,typed 5,two ");
+    // Nobody tells the key that the trigger gives a new row.
+    it.given.rows.insert(buffer::main, 0, status::new_);
+    it.set(0, 1, text(u"new"));
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    it.given.rows.erase(buffer::main, 0);
+    EXPECT_EQ(it.update(), -1);
+    EXPECT_EQ(win::to_utf8(it.access.error_message()),
+              "The key of the row is not known before the row is retrieved again");
+    ASSERT_EQ(it.retrieve(), 3);
     it.given.rows.erase(buffer::main, 2);
     EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
     EXPECT_EQ(ask(u"select id, name from kept order by id"), "1,typed 5,two ");

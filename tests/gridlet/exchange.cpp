@@ -311,7 +311,7 @@ TEST(GridletExchange, StoresWhatCellsShow) {
         "numFmtId='14'/></cellStyleXfs>"
         "<cellXfs><xf numFmtId='0'/><xf numFmtId='14'/><xf numFmtId='21'/><xf numFmtId='22'/>"
         "<xf numFmtId='170'/><xf numFmtId='171'/><xf numFmtId='172'/><xf "
-        "numFmtId='173'/><xf numFmtId='174'/></cellXfs></styleSheet>";
+        "numFmtId='173'/><xf numFmtId='174'/><xf numFmtId='2'/></cellXfs></styleSheet>";
     const std::string_view types[] = {"string",  "long", "decimal", "double",
                                       "boolean", "date", "time",    "datetime"};
     // The expected items for these types; "-": refused.
@@ -321,7 +321,9 @@ TEST(GridletExchange, StoresWhatCellsShow) {
          "1900-01-01 02:24:00"},
         {"><v>4.9999999999999996E+2</v>", "500", "500", "500", "499.99999999999994", "-", "1901-05-14",
          "00:00:00", "1901-05-14 00:00:00"},
-        {" s='5'><v>1</v>", "1", "1", "1", "1", "1", "1900-01-01", "00:00:00", "1900-01-01 00:00:00"},
+        {" s='5'><v>1</v>", "1.00", "1", "1.00", "1", "1", "1900-01-01", "00:00:00", "1900-01-01 00:00:00"},
+        {" s='9'><v>2.1</v>", "2.10", "-", "2.10", "2.1", "-", "1900-01-02", "02:24:00",
+         "1900-01-02 02:24:00"},
         {" s='7'><v>1234</v>", "01234", "1234", "1234", "1234", "-", "1903-05-18", "00:00:00",
          "1903-05-18 00:00:00"},
         {" s='8'><v>42</v>", "RE-004-2", "42", "42", "42", "-", "-", "-", "-"},
