@@ -63,8 +63,8 @@ std::int32_t object::show_retrieved() {
     keep_current_row();
     told_row_ = 0;
     notify(event::retrieveend, {number_value(count)});
-    const auto is_graph = [](const element& each) { return each.kind == kinds::graph; };
-    if (std::ranges::any_of(definition_.elements, is_graph)) notify(event::graphcreate, {});
+    if (std::ranges::count(definition_.elements, kinds::graph, &element::kind))
+        notify(event::graphcreate, {});
     if (row_ == telling_row_) told_row_ = current_;  // else a `rowchange` that retrieves never ends
     return tell_row(count);
 }

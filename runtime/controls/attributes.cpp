@@ -24,13 +24,6 @@ std::int32_t to_pixels(const visible_fields& fields, attribute name, bool across
     return FN_ConvertUnits(fields.number(name), across ? x_units_to_pixels : y_units_to_pixels);
 }
 
-// Stores a place or size in units. A window keeps the number that a script has assigned while it still means
-// this pixel, so that the script can increase it by one. Controls get the number of the whole pixel.
-void set_pixels(const visible_fields& fields, attribute name, std::int32_t pixels, bool across) {
-    if (fields.its_class().id == window::id && to_pixels(fields, name, across) == pixels) return;
-    fields.set(name, FN_ConvertUnits(pixels, across ? x_pixels_to_units : y_pixels_to_units));
-}
-
 bool is_docked(const FN_CTLDATA& record) {
     return record.as_window && record.as_window->kind == window_kind::docked_sheet;
 }
@@ -104,6 +97,11 @@ void fit_to_theme(const FN_CTLDATA& record, const gui::theme::element& theme, gu
 }
 
 }  // namespace
+
+void controls::set_pixels(const visible_fields& fields, attribute name, std::int32_t pixels, bool across) {
+    if (fields.its_class().id == window::id && to_pixels(fields, name, across) == pixels) return;
+    fields.set(name, FN_ConvertUnits(pixels, across ? x_pixels_to_units : y_pixels_to_units));
+}
 
 draw::point controls::origin_of(FN_CTLDATA* holder) {
     if (!holder || !holder->as_window || holder->as_window->is_frame()) return {};

@@ -106,7 +106,6 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
         case attribute::backcolor:
         case attribute::transparency: controls::set_look(*control); return true;
         case attribute::border:
-        case attribute::border3d:
         case attribute::borderstyle: set_styles(control); return true;
         default: break;
     }

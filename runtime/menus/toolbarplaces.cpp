@@ -3,7 +3,6 @@
 #include "gui/gui.h"
 #include "objmgr/backing.h"
 #include "objmgr/sessionwindows.h"
-#include "sysfunc/units.h"
 #include "systemtypes/base.h"
 #include "systemtypes/events.h"
 #include "toolbarset.h"
@@ -85,15 +84,12 @@ namespace {
 // Stores the state of a window's first toolbar in the window's fields.
 void store_place(const FN_CTLDATA& window, const ToolBarBar& bar) {
     const visible_fields fields(window);
-    const auto set_units = [&](attribute name, int pixels, unit_conversion kind) {
-        fields.set(name, FN_ConvertUnits(pixels, kind));
-    };
     fields.set(attribute::toolbarvisible, bar.visible);
     fields.set(attribute::toolbaralignment, static_cast<std::int32_t>(bar.side));
-    set_units(attribute::toolbarx, bar.floating.left, x_pixels_to_units);
-    set_units(attribute::toolbary, bar.floating.top, y_pixels_to_units);
-    set_units(attribute::toolbarwidth, bar.floating.width(), x_pixels_to_units);
-    set_units(attribute::toolbarheight, bar.floating.height(), y_pixels_to_units);
+    controls::set_pixels(fields, attribute::toolbarx, bar.floating.left, true);
+    controls::set_pixels(fields, attribute::toolbary, bar.floating.top, false);
+    controls::set_pixels(fields, attribute::toolbarwidth, bar.floating.width(), true);
+    controls::set_pixels(fields, attribute::toolbarheight, bar.floating.height(), false);
 }
 
 void note_moved(const ToolBarSet& set, const ToolBarGroup& moved) {

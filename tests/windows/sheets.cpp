@@ -188,15 +188,16 @@ TEST(Sheets, KnowWhereTheToolbarIsThatTheyTakeOver) {
         EXPECT_TRUE(user.sees(u"At the left"));
         user.close(desk);
     });
-    EXPECT_EQ(
-        tests::run("windows/sheets",
-                   {{"    note(String(OpenSheetWithParm(first, this, this)))",
-                     "    OpenSheetWithParm(first, this, this)\n"
-                     "    first.toolbaralignment = toolbarleft\n"
-                     "    page second\n"
-                     "    OpenSheetWithParm(second, this, this)\n"
-                     "    if second.toolbaralignment = toolbarleft then SetMicroHelp(\"At the left\")"}}),
-        0);
+    EXPECT_EQ(tests::run("windows/sheets",
+                         {{"    note(String(OpenSheetWithParm(first, this, this)))",
+                           "    OpenSheetWithParm(first, this, this)\n"
+                           "    first.toolbaralignment = toolbarleft\n"
+                           "    page second\n"
+                           "    OpenSheetWithParm(second, this, this)\n"
+                           "    if second.toolbaralignment = toolbarleft and second.toolbarwidth = 40 then "
+                           "SetMicroHelp(\"At the left\")"},
+                          {"    menuname = \"m_page\"", "    menuname = \"m_page\", toolbarwidth = 40"}}),
+              0);
 }
 
 TEST(Sheets, ShowTheControlsOfTheFirstPage) {

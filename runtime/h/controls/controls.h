@@ -60,6 +60,9 @@ draw::point origin_of(FN_CTLDATA* holder);
 draw::rectangle place_of(const visible_fields& fields);  // in pixels; the fields are rounded to whole pixels
 // Returns the place for a window: never larger than its screen, and on it unless the program has placed it.
 draw::rectangle fit_on_screen(const FN_CTLDATA& window, const draw::rectangle& wanted);
+// Stores a place or size in units. A window keeps the number that a script has assigned while it still means
+// this pixel, so that the script can increase it by one. Controls get the number of the whole pixel.
+void set_pixels(const visible_fields& fields, attribute name, std::int32_t pixels, bool across);
 // Store the window's place and size in the object's fields, except while it is minimised.
 void store_place(FN_CTLDATA& record);
 void store_size(FN_CTLDATA& record);
