@@ -77,7 +77,7 @@ const struct : control_family {
     std::optional<LRESULT> take(FN_CTLDATA& list, std::uint32_t message, WPARAM wparam,
                                 LPARAM) const override {
         const kept_control kept(&list);
-        if (message == WM_KEYDOWN && wparam == VK_RETURN && !enter_takes_row(list)) tell_typed(list);
+        if (message == WM_KEYDOWN && wparam == VK_RETURN && !wants_key(list, VK_RETURN)) tell_typed(list);
         if (!kept) return 0;
         return {};
     }
@@ -105,11 +105,6 @@ const struct : control_family {
     }
 
   private:
-    // A row that is taken from the open list has its own events.
-    bool enter_takes_row(FN_CTLDATA& list) const {
-        return wants_key(list, VK_RETURN) &&
-               SendMessageW(gui::combo_box::list_of(list.window), LB_GETCURSEL, 0, 0) >= 0;
-    }
     static void note_text(FN_CTLDATA& list) {
         visible_fields(list).set(attribute::text, win::text_of(list.window));
     }
