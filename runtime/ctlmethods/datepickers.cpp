@@ -24,15 +24,14 @@ std::optional<shr_datetime> value_of(const FN_CTLDATA* picker) {
 // With two variables, the first one gets the date, the second one the time with a meaningless date. When the
 // user has typed what is no date, they get the value from before.
 int get_value(FN_CTLDATA& picker, sysfunc::variable date, std::optional<sysfunc::variable> time) {
-    std::optional<shr_datetime> value = value_of(&picker);
-    if (!value) return no_value;
-    const int result = ask(picker.window, DTM_GETSYSTEMTIME, &*value) ? no_date : valid;
-    date.set_datetime(type_datetime, *value);
+    shr_datetime value{};
+    const int result = ask(picker.window, DTM_GETSYSTEMTIME, &value) ? no_date : valid;
+    date.set_datetime(type_datetime, value);
     if (!time) return result;
-    value->year = 71;
-    value->month = 11;
-    value->day = 3;
-    time->set_datetime(type_time, *value);
+    value.year = 71;
+    value.month = 11;
+    value.day = 3;
+    time->set_datetime(type_time, value);
     return result;
 }
 

@@ -137,9 +137,8 @@ TEST(Buttons, RadioButtonsOfAGroup) {
     EXPECT_EQ(checked(b), 1);
     EXPECT_EQ(checked(other), 1);
     EXPECT_EQ(form.told, "3:0 1:0 2:0 ");
-    SetFocus(a);  // the arrow keys do this
-    EXPECT_EQ(checked(a), 1);
-    EXPECT_EQ(checked(b), 0);
+    SetFocus(a);
+    EXPECT_EQ(checked(a), 0) << "the focus alone chooses nothing";
 }
 
 TEST(Buttons, AGroupBoxLetsThePointerThrough) {

@@ -257,8 +257,9 @@ TEST(Ribbons, FieldsTellWhenTheUserHasDone) {
     shown.user.press("Ctrl+A");
     shown.user.type(u"12.5");
     shown.user.press("Enter");
-    EXPECT_EQ(shown.take(), "") << "it is no whole number";
-    EXPECT_EQ(text_of(spin), u"101");
+    EXPECT_EQ(shown.take(), "zoomed " + zooms + " 0; ") << "it is no whole number";
+    EXPECT_EQ(text_of(spin), u"12.5");
+    EXPECT_EQ(shown.bar->items.find(zoom)->text, u"12.5");
 }
 
 TEST(Ribbons, WhatIsTypedStaysWhateverHappensToTheBar) {

@@ -1,5 +1,6 @@
 // Programs with windows, used as a person uses them.
 #include "folders.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/user.h"
 #include "run.h"
@@ -137,6 +138,7 @@ TEST(Programs, HaveFormsThatKeysAloneFillIn) {
         EXPECT_EQ(GetFocus(), user.find(u"Large"));
         user.press("Tab Tab");
         EXPECT_EQ(GetFocus(), user.find(u"Gift"));
+        EXPECT_EQ(SendMessageW(user.find(u"Today"), BM_GETCHECK, 0, 0), 0) << "Tab has only passed it";
         user.press("Space Alt+S Enter");
         EXPECT_FALSE(IsWindow(window)) << testing::PrintToString(tests::text_of(window));
         if (IsWindow(window)) DestroyWindow(window);

@@ -1,6 +1,7 @@
 #include "gui/ribbon/fields.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "draw/picturelist.h"
 #include "gui/accessible.h"
@@ -238,8 +239,10 @@ void fields::leave(HWND window) const {
     if (shown && lies_in(window, GetFocus())) shown->give_back_focus();
 }
 
+// A spin gives its number. Any other text is given as it was typed.
 std::u16string fields::text_of(const field& which) const {
-    return which.shown.kind == kind::spin ? edit_mask::value(which.window) : win::text_of(which.window);
+    const std::u16string number = edit_mask::value(which.window);
+    return number.empty() ? win::text_of(which.window) : number;
 }
 
 // Stores an item that its window shows already.
@@ -274,7 +277,10 @@ fields::told fields::take_typed(const field& which) {
 }
 
 fields::told fields::told_of(const item& next) {
-    const int number = static_cast<int>(std::strtol(win::to_utf8(next.text).c_str(), nullptr, 10));
+    const std::string text = win::to_utf8(next.text);
+    const char* const end = text.data() + text.size();
+    int number = 0;
+    if (std::from_chars(text.data(), end, number).ptr != end) number = 0;  // such as 12.5
     return next.kind == kind::spin ? told{next.changed, {next.handle, number}}
                                    : told{next.modified, {next.handle}};
 }
@@ -295,9 +301,6 @@ void fields::take(int handle) {
     leave_dropped(window_of(handle));  // closing the list completes what is typed
     field* const which = find(handle);
     if (!which || !std::exchange(which->is_typed, false)) return;
-    // The value is empty when the typed text is no whole number, such as 12.5.
-    if (which->shown.kind == kind::spin && text_of(*which).empty() && GetWindowTextLengthW(which->window))
-        return write_anew(*which, item(which->shown));
     const told its = take_typed(*which);
     bar_->call(its.event, its.numbers);
 }

@@ -1,7 +1,8 @@
 // Check boxes and radio buttons.
 //
-// Checking an automatic radio button unchecks the others of its group. The arrow keys move within the group,
-// and the Tab key stops at one button of it.
+// Checking an automatic radio button unchecks the others of its group. The arrow keys move within the group
+// and choose. The Tab key stops at one button of it and chooses nothing, so a group may stay without a
+// choice.
 #include "../radiogroups.h"
 #include "controls/taborder.h"
 #include "gui/controls/button/button.h"
@@ -25,13 +26,13 @@ void check_alone(FN_CTLDATA& button) {
     set_check(own, checked);
 }
 
-HWND next_in_group(FN_CTLDATA& button, bool backwards) {
+FN_CTLDATA* next_in_group(FN_CTLDATA& button, bool backwards) {
     const std::vector<FN_CTLDATA*> group = radio_group_of(button);
     const std::size_t count = group.size(),
                       own = static_cast<std::size_t>(std::ranges::find(group, &button) - group.begin());
     for (std::size_t i = 1; i < count; ++i) {
-        const HWND each = group[(own + (backwards ? count - i : i)) % count]->window;
-        if (IsWindowVisible(each) && IsWindowEnabled(each)) return each;
+        FN_CTLDATA* const each = group[(own + (backwards ? count - i : i)) % count];
+        if (IsWindowVisible(each->window) && IsWindowEnabled(each->window)) return each;
     }
     return nullptr;
 }
@@ -99,13 +100,16 @@ const struct : control_family {
         if (!is_radio_button(button)) return {};
         if (message == WM_MOVE && button.holder) controls::number_radio_buttons(*button.holder);
         if (message != WM_KEYDOWN || wparam < VK_LEFT || wparam > VK_DOWN) return {};
-        const HWND next = next_in_group(button, wparam == VK_LEFT || wparam == VK_UP);
+        FN_CTLDATA* const next = next_in_group(button, wparam == VK_LEFT || wparam == VK_UP);
         if (!next) return {};
-        SetFocus(next);
+        if (visible_fields(*next).is_true(attribute::automatic))
+            SendMessageW(next->window, BM_CLICK, 0, 0);
+        else
+            SetFocus(next->window);
         return 0;
     }
 
-    // A radio button that gets the focus is checked, so the Tab key stops only at the checked one.
+    // The Tab key stops at the checked button of a group, or else at its first one.
     bool is_tab_stop(FN_CTLDATA& button) const override {
         if (!is_radio_button(button)) return true;
         const std::vector<FN_CTLDATA*> group = radio_group_of(button);

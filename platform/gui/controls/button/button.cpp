@@ -306,12 +306,6 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             if (first != VK_SPACE) break;
             if (held_ == held::by_key) release(true);
             return 0;
-        case WM_SETFOCUS: {
-            const std::intptr_t result = control::handle(number, first, second);
-            // Moving to a radio button by key chooses it.
-            if (!gone() && is_radio_button(kind()) && !check_ && held_ == held::no) click();
-            return result;
-        }
         case WM_KILLFOCUS:
             // It is a click if the user, and not a script, has moved the focus.
             if (held_ == held::by_key) release(win::is_by_user());

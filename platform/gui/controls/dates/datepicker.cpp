@@ -351,7 +351,7 @@ std::optional<std::intptr_t> picker_control::answer_values(std::uint32_t number,
             return dates ? !refused_.empty() || !row_.is_date : -1;
         case DTM_SETSYSTEMTIME:
             if (!dates || !set(*dates)) return 0;
-            // also when the value is the same as before
+            // A text that is no date gives way, also to the value from before it.
             if (!std::exchange(refused_, {}).empty()) drop_row();
             return 1;
         case DTM_SETRANGE:

@@ -70,7 +70,7 @@ void picker_control::follow_row() {
 }
 
 void picker_control::take_typed() {
-    if (!row_.letters.empty() && !take_row()) refused_ = row_.letters;
+    if (!row_.letters.empty()) take_row();
     if (!edit_ || !SendMessageW(edit_, EM_GETMODIFY, 0, 0)) return;
     // The program has set another value since the user began to type.
     if (shr_datetime_compare(&value_, &edited_.made)) edited_.before = value_;
@@ -78,29 +78,25 @@ void picker_control::take_typed() {
     if (!gone()) edited_.made = value_;
 }
 
-// Makes the typed letters the value. Returns false when they are no date: the value from before counts again.
-bool picker_control::take_row() {
+// Makes the typed letters the value. When they are no date, the value from before counts again.
+void picker_control::take_row() {
     const auto value = value_typed(none);
     const bool is_odd = value && !is_usual_year(value->year + 1900) && row_.letters.size() > 4 &&
                         std::ranges::none_of(row_.letters, parts_dates);
-    const bool is_read = row_.is_date = value && !is_odd;
-    shr_datetime now = is_read ? *value : row_.before;
+    row_.is_date = value && !is_odd;
+    shr_datetime now = row_.is_date ? *value : row_.before;
     keep_in_limits(now);
-    if (!allowed(now)) return false;
-    const shr_datetime old = std::exchange(value_, now);
-    tell(old);
-    return is_read;
+    if (!row_.is_date || !allowed(now)) refused_ = row_.letters;
+    if (allowed(now)) tell(std::exchange(value_, now));
 }
 
 void picker_control::end_typed() {
     refused_.clear();
     is_all_marked_ = false;
     if (row_.letters.empty()) return;
-    std::u16string typed = row_.letters;
-    const bool is_taken = take_row();
+    take_row();
     if (gone()) return;
     drop_row();
-    if (!is_taken) refused_ = std::move(typed);
     invalidate();
 }
 

@@ -67,7 +67,7 @@ class picker_control final : public control,
     void follow_row();
     int open_field() const;  // the field that has only some of its digits, or `none`
     std::optional<shr_datetime> value_typed(int open) const;
-    bool take_row();
+    void take_row();
     void end_typed();  // the typed text counts, and the next letter begins a new one
     void end_left();
     void drop_row() {
