@@ -13,6 +13,7 @@
 #include "procedures.h"
 #include "systemtypes/events.h"
 #include "systemtypes/windows.h"
+#include "win/cause.h"
 #include "windows/windows.h"
 #include "windows/work.h"
 
@@ -84,7 +85,12 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
             if (!record) return true;
             [[fallthrough]];
         case WM_RBUTTONUP: drop_dragged(*record); return !record;
-        case WM_CANCELMODE: cancel_drag(*record); return false;
+        case WM_CANCELMODE:
+            cancel_drag(*record);
+            // The user has asked for a message box or response window. The event `modified` comes first,
+            // since its script may ask something, too, and only one message box can be open.
+            if (record && win::is_by_user()) record->family.tell_typed(*record);
+            return !record;
         case WM_CAPTURECHANGED:
             if (is_dragging(*record) && GetCapture() != record->window) cancel_drag(*record);
             return false;

@@ -732,16 +732,16 @@ TEST(OdbcDeathTest, IsLoadedLaterWhenThereWasNoDescriptor) {
 TEST(PostgreSQLServer, AfterItsCrashNoCommitSucceeds) {
     postgres_server server;
     const settings login = server.new_database();
-    connection commits_at_once, goes_on, waits;
+    connection commits_at_once, goes_on, waits, shares;
     ASSERT_TRUE(waits.open(login) && statement(waits).execute(u"create table t (a integer)"));
     for (connection* each : {&commits_at_once, &goes_on})
         ASSERT_TRUE(each->open(login) && each->set_autocommit(false) &&
                     statement(*each).execute(u"insert into t values (1)"));
+    ASSERT_TRUE(shares.attach(commits_at_once.native_handle(0), u"", &commits_at_once));
     server.kill();
     EXPECT_FALSE(statement(goes_on).execute(u"insert into t values (2)"));
-    for (connection* each : {&commits_at_once, &goes_on, &commits_at_once}) {
+    for (connection* each : {&commits_at_once, &goes_on, &commits_at_once, &shares})
         EXPECT_EQ(each->commit().code, -1);
-    }
     EXPECT_FALSE(waits.reset());
 }
 

@@ -75,23 +75,48 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
     EXPECT_EQ(tests::run("windows/sheets"), 0);
 }
 
-TEST(Sheets, ComeToTheFrontWhenTheyAskBeforeTheyClose) {
-    tests::user user;
-    user.then([&] {
-        const HWND desk = GetActiveWindow();
-        for (const char16_t* const asks : {u"Page 1", u"Page 2"})
-            user.then([&user, desk, asks] {
-                const LRESULT active = SendMessageW(GetDlgItem(desk, 2000), WM_MDIGETACTIVE, 0, 0);
-                EXPECT_EQ(tests::text_of(reinterpret_cast<HWND>(active)), asks);
-                user.click(u"OK");
-            });
-        user.close(desk);
-    });
-    EXPECT_EQ(tests::run("windows/sheets", {{"    note(String(OpenSheetWithParm(first, this, this)))",
-                                             "    page second\n    OpenSheetWithParm(first, this, this)\n"
-                                             "    OpenSheetWithParm(second, this, this)"},
-                                            {"if is_full then return 1", "MessageBox(title, \"Save it?\")"}}),
-              0);
+// The events `modified` and `closequery` ask, and so does the script of a menu item.
+TEST(Sheets, AskOneQuestionAfterTheOther) {
+    for (const char* const field :
+         {"singlelineedit within page", "dropdownlistbox within page\n    allowediting = true"}) {
+        SCOPED_TRACE(field);
+        tests::user user;
+        user.takes_first = [](const MSG& message) { return app::take_shortcut(message); };
+        user.then([&] {
+            const HWND desk = GetActiveWindow();
+            const auto then_sees = [&](const char16_t* question, const char16_t* active) {
+                user.then([&user, desk, question, active] {
+                    const LRESULT sheet = SendMessageW(GetDlgItem(desk, 2000), WM_MDIGETACTIVE, 0, 0);
+                    EXPECT_EQ(tests::text_of(reinterpret_cast<HWND>(sheet)), active);
+                    EXPECT_TRUE(user.sees(question));
+                    user.click(u"OK");
+                });
+            };
+            user.type(u"Ann");
+            then_sees(u"Is it Ann?", u"Page 2");
+            then_sees(u"Count?", u"Page 2");
+            user.press("Ctrl+K");
+            user.type(u"a");
+            then_sees(u"Is it Anna?", u"Page 2");
+            then_sees(u"Save it?", u"Page 1");
+            then_sees(u"Save it?", u"Page 2");
+            user.close(desk);
+        });
+        EXPECT_EQ(
+            tests::run(
+                "windows/sheets",
+                {{"    note(String(OpenSheetWithParm(first, this, this)))",
+                  "    page second\n    OpenSheetWithParm(first, this, this)\n"
+                  "    OpenSheetWithParm(second, this, this)"},
+                 {"type field from singlelineedit within page", "type field from " + std::string(field)},
+                 {"type full from checkbox within page",
+                  "event modified\n    MessageBox(parent.title, \"Is it \" + text + \"?\")\nend event\n\n"
+                  "type full from checkbox within page"},
+                 {"    page owner = parentwindow\n",
+                  "    page owner = parentwindow\n    MessageBox(\"\", \"Count?\")\n"},
+                 {"if is_full then return 1", "MessageBox(title, \"Save it?\")"}}),
+            0);
+    }
 }
 
 TEST(Sheets, OpenWhereAScriptHasAddedAControl) {

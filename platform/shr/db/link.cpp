@@ -306,7 +306,6 @@ void link::after(const sql_text& text, const outcome& ran) {
     const bool may_begin_or_end = text.has_statement(
         {"begin", "start", "savepoint", "release", "commit", "end", "rollback", "abort", "prepare"});
     if (!may_begin_or_end && (ran || !has_begun_)) return;
-    const bool had_begun = has_begun_;
     if (spoken == dialect::sqlite)
         has_begun_ = !run(u"begin");  // fails while a transaction is open; SQL has no other way to ask SQLite
     else if (ran)
@@ -314,9 +313,8 @@ void link::after(const sql_text& text, const outcome& ran) {
     else
         has_begun_ = !savepoint_.empty() && run(u"rollback to " + savepoint_);
     if (has_begun_) return;
-    if (ran) tell(end_in(text));
+    if (ran) forget_transaction(end_in(text));
     give_up_transaction();
-    has_lost_work_ &= had_begun && !ran;
 }
 
 void link::tell(fate its, std::size_t behind) {
@@ -327,7 +325,7 @@ void link::tell(fate its, std::size_t behind) {
 
 void link::give_up_transaction() {
     (void)run(u"rollback");  // no need to report a failure: the statement before has failed already
-    has_lost_work_ = !is_lost_ || has_begun();
+    has_lost_work_ = has_begun();
     forget_transaction();
 }
 

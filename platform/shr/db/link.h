@@ -30,6 +30,7 @@ struct open_transaction {
     bool has_begun = false;      // a BEGIN has run, the layer's or the caller's
     std::u16string savepoint;    // before the latest statement
     bool has_lost_work = false;  // the database has rolled back what the caller believes open
+    bool is_lost = false;        // the server has gone
 };
 
 class link {
@@ -117,9 +118,9 @@ class link {
     bool& has_begun_ = transaction_->has_begun;
     std::u16string& savepoint_ = transaction_->savepoint;
     bool& has_lost_work_ = transaction_->has_lost_work;
+    bool& is_lost_ = transaction_->is_lost;
     bool is_attached_ = false;
     bool autocommit_found_ = true;  // false: the driver of an attached handle manages the transactions
-    bool is_lost_ = false;
 };
 
 }  // namespace shr::db

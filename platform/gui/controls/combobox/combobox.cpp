@@ -23,8 +23,8 @@ LPARAM place_for(HWND other, HWND window, LPARAM place) {
     return pack(there.x, there.y);
 }
 
-// Passes keys to the combo box that move in its list, close it, or lead to other controls. Messages of the
-// pointer go there first, since the program has no procedure in the edit.
+// Passes keys to the combo box that move in its list, close it, or lead to other controls. WM_CANCELMODE and
+// messages of the pointer go there first, since the program has no procedure in the edit.
 LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
     static const WNDPROC usual = [] {
         WNDCLASSEXW found{};
@@ -32,6 +32,7 @@ LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM se
         return found.lpfnWndProc;
     }();
     const HWND box = GetParent(edit);
+    if (message == WM_CANCELMODE) return SendMessageW(box, message, first, second);
     if (is_of_pointer(message) && control_of<combo_control>(box))
         return SendMessageW(box, message, first, place_for(box, edit, second));
     if ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN || message == WM_SYSCHAR) &&
