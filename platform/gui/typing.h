@@ -45,7 +45,8 @@ void when_left(HWND text, std::function<void()> then);
 void wait_for_pause();
 
 // A message to a user who may be typing, such as a question. It takes no key until the typing has paused,
-// since the user has to see it first, unless the user has asked for it.
+// since the user has to see it first. One that the user has asked for takes keys at once, but no letters:
+// they may belong to the next text.
 class notice {
   public:
     explicit notice(bool is_asked_for);
@@ -54,7 +55,7 @@ class notice {
 
   private:
     std::uint32_t latest_;  // when the notice was shown, or the latest key was pressed
-    bool is_seen_;
+    bool is_expected_, is_seen_ = false;
 };
 
 }  // namespace gui

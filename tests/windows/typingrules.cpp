@@ -162,6 +162,11 @@ struct {
     {"{2000}[ask]{2000} {100}", "|||answer 1 "},
     {"{2000}[ask]{2000}12{Enter}Lee{2000}{Enter}", "|||answer 1 "},      // digits don't show that it was seen
     {"Ann[ask]Lee{F6}{2000}n{2000}{Enter}", "AnnLee|||menu answer 1 "},  // F6 is a menu's shortcut
+    // A question that the user has asked for takes Enter at once, but no text that is typed on.
+    {"Ann{F7}{Enter}Lee", "AnnLee|||answer 1 "},
+    {"Ann{F7}{600}nLee", "AnnLee|||answer 2 "},
+    {"Ann{F7}yes{Enter}{600}n", "Ann|||answer 2 "},
+    {"Ann{F7}4711{Enter}{600}n", "Ann|||answer 2 "},
     {"{2000}[bare]{2000}x", "|||x "},
     {"Ann{2000}{elsewhere}[open]{2000}", "Ann||| in another program"},
     {"[edit]Ber[save]gen[sort] by[retrieve] sea\t[list]", "|||Rome Lyon Bergen by sea "},

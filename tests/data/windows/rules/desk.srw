@@ -18,6 +18,7 @@ event keydown
         work(20)
         ask()
     end if
+    if key = keyf7 then question()
 end event
 
 public subroutine tell (string what)
@@ -28,6 +29,10 @@ public subroutine ask ()
     scan it
     Open(it)
     tell("scan " + message.stringparm)
+end subroutine
+
+public subroutine question ()
+    tell("answer " + String(MessageBox("Desk", "Well?", iconquestion, buttonsyesno)))
 end subroutine
 
 // Each step takes 50 milliseconds.
@@ -64,7 +69,7 @@ event change
     if what = "" then return
     text = ""
     if what = "scan" then ask()
-    if what = "ask" then tell("answer " + String(MessageBox("Desk", "Well?", iconquestion, buttonsyesno)))
+    if what = "ask" then question()
     if what = "open" then Open(beside)
     if what = "bare" then
         bare it
