@@ -57,10 +57,6 @@ void end_opening_press(HWND editor) {
     if (begin == end) SendMessageW(editor, EM_SETSEL, 0, -1);
 }
 
-bool is_open(HWND editor) {
-    return gui::edit_mask::has_open_calendar(editor) || SendMessageW(editor, CB_GETDROPPEDSTATE, 0, 0);
-}
-
 bool is_of_pointer(std::uint32_t message) {
     return message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == WM_LBUTTONUP;
 }
@@ -97,9 +93,10 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
     const bool is_key = message == WM_KEYDOWN || message == WM_SYSKEYDOWN;
-    if (is_key && !is_open(editor) && !gui::has_begun_search(editor)) SetPropW(editor, typed_list, nullptr);
+    if (is_key && !gui::has_dropped(editor) && !gui::has_begun_search(editor))
+        SetPropW(editor, typed_list, nullptr);
     const bool ends_list = first == VK_ESCAPE || (first == VK_RETURN && !GetPropW(editor, typed_list));
-    if (message == WM_KEYDOWN && !(ends_list && is_open(editor))) {
+    if (message == WM_KEYDOWN && !(ends_list && gui::has_dropped(editor))) {
         const LRESULT answer = SendMessageW(GetParent(editor), message, first, second);
         if (answer == key_taken || answer == key_of_script || !IsWindow(editor)) return 0;
     }
@@ -113,7 +110,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
             describe(GetParent(editor), *what);
     // Letters search in an open list, so it is opened again when something else has closed it.
     const bool goes_on = (first == u' ' || first == u'\b') && gui::has_begun_search(editor);
-    if (message == WM_CHAR && (first > u' ' || goes_on) && !is_open(editor)) {
+    if (message == WM_CHAR && (first > u' ' || goes_on) && !gui::has_dropped(editor)) {
         if (!gui::has_begun_search(editor)) SetPropW(editor, typed_list, editor);
         SendMessageW(editor, CB_SHOWDROPDOWN, 1, 0);
     }
@@ -156,7 +153,7 @@ void item_editor::close() {
     if (IsWindow(ended)) DestroyWindow(ended);
 }
 
-bool item_editor::is_open() const { return gridlet::is_open(window_); }
+bool item_editor::is_open() const { return gui::has_dropped(window_); }
 
 bool item_editor::has_lines() const { return gui::style_of(window_).style & ES_MULTILINE; }
 

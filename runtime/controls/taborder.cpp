@@ -6,6 +6,7 @@
 #include "extension/visualextensions.h"
 #include "gui/control.h"
 #include "gui/controls/combobox/combobox.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
@@ -145,7 +146,8 @@ void controls::go_on_from(const kept_control& control, bool backwards) {
 }
 
 bool controls::press_key(const kept_control& control, WPARAM key, LPARAM details) {
-    if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
+    const bool ends_choice = (key == VK_RETURN || key == VK_ESCAPE) && gui::has_dropped(control->window);
+    if (ends_choice || control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
     if (key == VK_RETURN) {  // ends a text, of which the program is told before a button is pressed
         gui::take_typed();
         if (control) control->family.tell_typed(*control);

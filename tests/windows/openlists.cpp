@@ -149,3 +149,36 @@ TEST(OpenLists, CountForACommandAsWhenTheyWereTaken) {
     });
     EXPECT_EQ(tests::run("windows/openlists"), 0);
 }
+
+TEST(OpenLists, TakeEnterAndEscapeFromTheButtonsOfTheWindow) {
+    constexpr struct {
+        const char *keys, *pressed;
+    } cases[] = {{"F4 Escape", ""},        {"Alt+Down Escape", ""}, {"F4 Down Escape", ""},
+                 {"F4 Enter", ""},         {"F4 Down Enter", ""},   {"F4 Escape Escape", "Cancel "},
+                 {"F4 Enter Enter", "OK "}};
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : fields)
+            for (const auto& [keys, pressed] : cases) {
+                if (each.id == rows && *pressed) continue;  // the second key ends the editor of the item
+                at.go_to(each);
+                user.press(keys);
+                std::string told = win::to_utf8(at.told_so_far());
+                for (const char* const button : {"OK ", "Cancel "})
+                    EXPECT_EQ(told.find(button) != told.npos, std::string_view(button) == pressed)
+                        << each.id << " " << keys << ": " << told;
+            }
+        // In an empty field today is marked.
+        for (const auto& [keys, takes] :
+             {std::pair("F4 Enter", true), {"F4 Escape", false}, {"F4 Tab", false}}) {
+            at.go_to({day});
+            SetWindowTextW(GetFocus(), u"");
+            user.press(keys);
+            const HWND field = GetDlgItem(at.window(), day);
+            EXPECT_EQ(!tests::text_of(field).empty(), takes) << keys;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/openlists"), 0);
+}

@@ -39,6 +39,8 @@ void close_dropped(HWND left) {
 
 void leave_dropped(HWND field) { tell(open_around(field), &dropped_window::leave); }
 
+bool has_dropped(HWND field) { return open_around(field); }
+
 void follow_moved_field(HWND moved) {
     const HWND open = mine().capture;
     const auto* const its = control_of<dropped_window>(open);

@@ -35,6 +35,7 @@ class dropping_field {
 void close_dropped(HWND left);        // `left` has lost the focus
 void follow_moved_field(HWND moved);  // `moved` is the field or a window around it
 void leave_dropped(HWND field);
+bool has_dropped(HWND field);  // whether something is open; Enter and Escape then belong to it
 
 // A field of which only a part opens something.
 class field_with_button {

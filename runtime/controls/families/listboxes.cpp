@@ -69,11 +69,6 @@ const struct : control_family {
         // These fields decide the kind of drop-down together.
         if (changed == attribute::allowediting || changed == attribute::showlist) controls::recreate(list);
     }
-    bool wants_key(FN_CTLDATA& list, std::uint32_t key) const override {
-        return (key == VK_RETURN || key == VK_ESCAPE) &&
-               SendMessageW(list.window, CB_GETDROPPEDSTATE, 0, 0) &&
-               (gui::style_of(list.window).style & 3) != CBS_SIMPLE;
-    }
     void tell_typed(FN_CTLDATA& list) const override {
         ::tell_typed(list, gui::combo_box::edit_of(list.window), ovm_cbnmodified);
     }

@@ -489,10 +489,6 @@ void set_steps(HWND window, std::optional<double> increment) {
 void set_calendar(HWND window, const std::optional<calendar_colours>& colours) {
     if (auto* const own = control_of<masked_edit>(window)) own->set_calendar(colours);
 }
-bool has_open_calendar(HWND window) {
-    const auto* const own = control_of<masked_edit>(window);
-    return own && own->dropped();
-}
 
 char16_t letter_of_number(char16_t typed, const shr::country& by) {
     return (typed == u'.' || typed == u',') && GetKeyState(VK_DECIMAL) < 0 ? by.point : typed;

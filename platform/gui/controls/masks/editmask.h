@@ -32,7 +32,6 @@ void set_steps(HWND window, std::optional<double> increment);
 // By the numbers of MCM_SETCOLOR; null stands for the usual colour.
 using calendar_colours = std::array<std::optional<std::uint32_t>, 6>;
 void set_calendar(HWND window, const std::optional<calendar_colours>& colours);
-bool has_open_calendar(HWND window);
 
 // Returns the country's decimal point for that key of the number pad, whatever the keyboard's layout has
 // there, and any other letter as it is. Call it while WM_CHAR is handled.

@@ -149,3 +149,23 @@ end event
 type next_one from singlelineedit within form
     x = 700, y = 450, width = 600, height = 90
 end type
+
+type ok from commandbutton within form
+    x = 40, y = 1200, width = 400, height = 90
+    text = "OK"
+    default = true
+end type
+
+event clicked
+    told.text += "OK "
+end event
+
+type no from commandbutton within form
+    x = 500, y = 1200, width = 400, height = 90
+    text = "Cancel"
+    cancel = true
+end type
+
+event clicked
+    told.text += "Cancel "
+end event
