@@ -1,6 +1,7 @@
 // What the mouse does in a view of a Gridlet.
 #include "gui/controls/common.h"
 #include "gui/pointers.h"
+#include "gui/typing.h"
 #include "viewcontrol.h"
 
 namespace gridlet {
@@ -179,7 +180,7 @@ void view_control::note_click(const spot& where) {
 
 bool view_control::choose(const spot& where) {
     if (!has_focus()) SetFocus(window());
-    if (is_lost()) return false;
+    if (is_lost() || gui::has_gone_on(window())) return false;
     note_click(where);
     if (where.band.kind != band_kind::detail) return true;
     return go_to(where.band.row, where.element && !where.element->is_heading ? where.element->column : 0);
@@ -188,7 +189,7 @@ bool view_control::choose(const spot& where) {
 void view_control::press(draw::point place, bool twice) {
     const spot seen = spot_pressed(place);
     if (!has_focus()) SetFocus(window());
-    if (is_lost()) return;
+    if (is_lost() || gui::has_gone_on(window())) return;  // a script has led the user back to another text
     if (letter_) letter_.press(place);
     if (noticed_.contains(place)) return;  // the notice hides the rows there
     if (seen.id && !seen.is_inside) {      // the pressed row has gone

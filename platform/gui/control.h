@@ -49,6 +49,9 @@ class control {
     bool focused() const;
     void invalidate();
     void invalidate(draw::rectangle area);
+    // Gives the control the focus, since the user has pressed it. Returns false when the press does nothing
+    // more: the script that hears of the text before has led the user back to it, or the control has gone.
+    bool take_press();
 
     // Send WM_COMMAND with this code, or WM_NOTIFY, to the parent.
     std::intptr_t tell_parent(std::uint16_t code);

@@ -97,6 +97,7 @@ std::u16string texts_in(HWND window) {
 
 std::uintptr_t waiting_timer;
 bool has_waited;
+std::uint32_t latest_message;  // in user::wait()
 
 // Fails the test when the program still waits for messages a minute after the user's last step. The timer
 // counts half of that time twice: a program that is busy gets its first message only when it is done.
@@ -105,8 +106,8 @@ void end_waiting(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
     std::u16string texts;
     const auto all = the_memory().windows();
     for (const auto& shown : all) texts += texts_in(shown.window);
-    ADD_FAILURE() << "the program waits for a step that the user never takes, and shows"
-                  << win::to_utf8(texts);
+    ADD_FAILURE() << "the program waits for a step that the user never takes, after "
+                  << gui::name_of_message(latest_message) << ", and shows" << win::to_utf8(texts);
     for (const auto& shown : all) DestroyWindow(shown.window);
 }
 
@@ -256,6 +257,7 @@ void user::wait() {
     for (int count = 0; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); ++count) {
         if (message.message == WM_QUIT) return PostQuitMessage(static_cast<int>(message.wParam));
         const win::brought_about scope(win::cause_of(message));
+        latest_message = message.message;
         if (takes_first && takes_first(message)) continue;
         TranslateMessage(&message);
         DispatchMessageW(&message);

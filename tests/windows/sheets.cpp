@@ -119,6 +119,33 @@ TEST(Sheets, AskOneQuestionAfterTheOther) {
     }
 }
 
+TEST(Sheets, KeepAUserWhomAScriptLeadsBackToAText) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow(), area = GetDlgItem(desk, 2000), text = GetFocus();
+        const HWND sheet = GetParent(text), other = GetWindow(sheet, GW_HWNDNEXT);
+        user.type(u"bad");
+        user.click({other, {30, 74}});
+        EXPECT_EQ(SendMessageW(area, WM_MDIGETACTIVE, 0, 0), reinterpret_cast<LRESULT>(sheet));
+        EXPECT_EQ(GetFocus(), text);
+        EXPECT_FALSE(user.sees(u"Full up"));
+        user.type(u"!");
+        user.click({other, {30, 74}});
+        EXPECT_TRUE(user.sees(u"Full up"));
+        user.click({other, {30, 74}});
+        user.close(desk);
+    });
+    EXPECT_EQ(
+        tests::run("windows/sheets",
+                   {{"    note(String(OpenSheetWithParm(first, this, this)))",
+                     "    page second\n    OpenSheetWithParm(first, this, this)\n"
+                     "    OpenSheetWithParm(second, this, this)\n    ArrangeSheets(arrangetilehorizontal)"},
+                    {"type full from checkbox within page",
+                     "event modified\n    if text = \"bad\" then SetFocus()\nend event\n\n"
+                     "type full from checkbox within page"}}),
+        0);
+}
+
 TEST(Sheets, OpenWhereAScriptHasAddedAControl) {
     tests::user user;
     user.then([&] {

@@ -139,6 +139,7 @@ struct {
     // When it leads back from a text that it refuses, the button isn't pressed.
     {"\tagain{book}12{1000}", "|again12||"},
     {"\tagain{Alt+B}12{1000}", "|again12||"},
+    {"\tagain{towns}12{1000}", "|again12||"},
     // A disabled or hidden control gets no keys, neither now nor later, and Tab leads on from there.
     {"\t\t  {1000}", "|||booked "},
     {"\t\t{Enter}{Enter}{1000}", "|||booked "},

@@ -17,9 +17,9 @@ class scroll_bar_control final : public control {
             case WM_ERASEBKGND: return 1;
             case WM_LBUTTONDOWN:
             case WM_LBUTTONDBLCLK: {
-                if (style() & WS_TABSTOP) SetFocus(window());
+                if (style() & WS_TABSTOP && !take_press()) return 0;
                 POINT place{place_in(second).x, place_in(second).y};
-                if (!gone() && ClientToScreen(window(), &place))
+                if (ClientToScreen(window(), &place))
                     press_bar(window(), SB_CTL, {place.x, place.y});
                 return 0;
             }

@@ -183,8 +183,7 @@ void track_control::page_towards_pointer() {
 }
 
 void track_control::press(draw::point where) {
-    SetFocus(window());
-    if (gone() || is(TBS_NOTHUMB)) return;
+    if (!take_press() || is(TBS_NOTHUMB)) return;
     SetCapture(window());
     if (gone()) return;
     pointer_ = where;

@@ -3,6 +3,7 @@
 
 #include "draw/painter.h"
 #include "gui/accessible.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "gui/windowclass.h"
 
@@ -140,6 +141,11 @@ void control::invalidate() { InvalidateRect(window_, nullptr, true); }
 void control::invalidate(draw::rectangle area) {
     const RECT changed = as_rect(area);
     InvalidateRect(window_, &changed, true);
+}
+
+bool control::take_press() {
+    SetFocus(window_);
+    return !gone_ && !has_gone_on(window_);
 }
 
 std::intptr_t control::tell_parent(std::uint16_t code) {

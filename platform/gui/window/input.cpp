@@ -10,6 +10,7 @@
 #include "gui/control.h"
 #include "gui/controls/dropped.h"
 #include "gui/cursor.h"
+#include "gui/frames/sheetholder.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"
 #include "gui/tips.h"
@@ -116,9 +117,11 @@ void tell_parents(const MSG& press, const draw::point& on_screen) {
     }
 }
 
-// Activates the pressed window, unless its answer forbids that. False when no window gets the press.
+// Activates the pressed window, unless its answer forbids that. False when no window gets the press, such as
+// one in a sheet from which a script has led the user back to the text before.
 bool activate_by_press(const MSG& press, const target& to) {
-    const HWND top = top_of(to.window);
+    const HWND top = top_of(to.window), around = window_around(to.window);
+    if (const sheet_holder* const area = holder_of(around); area && area->active() != around) return false;
     if (top == mine().active) return true;
     const LRESULT answer = SendMessageW(to.window, WM_MOUSEACTIVATE, reinterpret_cast<WPARAM>(top),
                                         pack(to.hit, static_cast<int>(press.message)));

@@ -7,7 +7,6 @@
 #include "gui/keys.h"
 #include "gui/pointers.h"
 #include "gui/theme/theme.h"
-#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
@@ -171,14 +170,13 @@ bool button_control::was_disabled() const {
 
 void button_control::press(bool by_key) {
     if (is_group_box() || was_disabled()) return;
-    held_ = by_key ? held::by_key : held::by_pointer;
     if (!by_key) {
-        SetFocus(window());
-        if (gone() || held_ != held::by_pointer) return;
-        if (has_gone_on(window())) return void(held_ = held::no);  // a script has led the user elsewhere
+        if (!take_press()) return;
         SetCapture(window());
+        if (gone()) return;
     }
-    if (!gone()) follow(true);
+    held_ = by_key ? held::by_key : held::by_pointer;
+    follow(true);
 }
 
 void button_control::release(bool inside) {

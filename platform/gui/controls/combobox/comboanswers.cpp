@@ -5,6 +5,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -193,7 +194,7 @@ bool combo_control::take_input(std::uint32_t number, std::uintptr_t first) {
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
             SetFocus(edit_ ? edit_ : window());
-            if (!gone()) open();
+            if (!gone() && !has_gone_on(window())) open();
             return true;
         case WM_MOUSEMOVE:
         case WM_MOUSELEAVE:

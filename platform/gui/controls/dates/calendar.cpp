@@ -108,8 +108,7 @@ void calendar_control::pick(day to, bool extend) {
 
 void calendar_control::press(draw::point place) {
     if (!done_) {
-        SetFocus(window());
-        if (gone()) return;
+        if (!take_press()) return;
     } else if (!area().contains(place)) {
         return leave();
     }

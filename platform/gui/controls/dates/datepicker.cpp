@@ -158,8 +158,7 @@ int picker_control::field_at(int x) const {
 }
 
 void picker_control::press(draw::point place, bool twice) {
-    SetFocus(window());
-    if (gone()) return;
+    if (!take_press()) return;
     if (button().contains(place)) {
         if (!is(DTS_UPDOWN)) return open();
         pressed_ = place.y < area().bottom / 2 ? 1 : -1;

@@ -91,8 +91,8 @@ bool ink_edit_control::takes_press() const {
 
 void ink_edit_control::press(draw::point place) {
     const std::vector<ink::point> points = latest_pen_points(window(), place, scrolled());
-    SetFocus(window());
-    if (!gone()) SetCapture(window());
+    if (!take_press()) return;
+    SetCapture(window());
     if (gone()) return;
     KillTimer(window(), pause_timer);
     redraw(pen_.begin(points, settings_.pen));

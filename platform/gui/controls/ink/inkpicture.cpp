@@ -65,8 +65,8 @@ void ink_picture_control::tell_selection() {
 
 void ink_picture_control::press(draw::point place) {
     const pen_touch pen(window(), place);
-    SetFocus(window());
-    if (!gone()) board_.press(pen);
+    if (!take_press()) return;
+    board_.press(pen);
     if (!gone()) tell_parent(BN_CLICKED);
 }
 

@@ -6,6 +6,7 @@
 #include "gui/controls/scrolling.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -139,7 +140,7 @@ void list_box_control::choose(int row, bool extend, bool keep) {
 void list_box_control::press(draw::point place) {
     end_search(field());
     SetFocus(window());
-    if (gone()) return;
+    if (gone() || has_gone_on(field())) return;  // see take_press(); the field of a combo box has the focus
     SetCapture(window());
     if (gone()) return;
     drag_.begin(place);

@@ -116,8 +116,7 @@ void list_view_control::press(draw::point place, bool twice) {
     keep_others_ = false;
     if (press_header(place, twice)) return;
     const bool had_focus = focused();
-    SetFocus(window());
-    if (gone()) return;
+    if (!take_press()) return;
     LVHITTESTINFO found{{place.x, place.y}, 0, 0, 0};
     const int row = hit(found);
     if (gone()) return;
@@ -156,8 +155,7 @@ void list_view_control::press(draw::point place, bool twice) {
 
 void list_view_control::press_right(draw::point place) {
     if (place.y < header_height()) return;
-    SetFocus(window());
-    if (gone()) return;
+    if (!take_press()) return;
     LVHITTESTINFO found{{place.x, place.y}, 0, 0, 0};
     const int row = hit(found);
     if (gone()) return;

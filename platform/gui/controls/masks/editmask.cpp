@@ -333,8 +333,7 @@ bool masked_edit::press_key(std::uintptr_t key) {
 
 bool masked_edit::press_button(draw::point place) {
     if (!button().contains(place)) return false;
-    SetFocus(window());
-    if (gone()) return true;
+    if (!take_press()) return true;
     if (!increment_) return open(), true;
     pressed_ = place.y < area().bottom / 2 ? 1 : -1;
     SetCapture(window());

@@ -90,8 +90,7 @@ void tabs_control::press(draw::point place, bool twice) {
     pressed_ = hit(place);
     const bool again = pressed_ == chosen_;
     if (can_choose(pressed_)) {
-        if (again || style() & TCS_FOCUSONBUTTONDOWN) SetFocus(window());
-        if (gone()) return;
+        if ((again || style() & TCS_FOCUSONBUTTONDOWN) && !take_press()) return;
         if (!again) choose(pressed_);
     }
     if (twice && !gone()) notify_parent(NM_DBLCLK);

@@ -39,8 +39,7 @@ void tree_view_control::press(draw::point place, bool twice) {
     forget_click();
     end_search(window());
     const bool had_focus = focused();
-    SetFocus(window());
-    if (gone()) return;
+    if (!take_press()) return;
     std::uint32_t where = 0;
     const int item = hit(place, &where);
     if (item && where == on_button) {
@@ -65,8 +64,7 @@ void tree_view_control::press(draw::point place, bool twice) {
 }
 
 void tree_view_control::press_right(draw::point place, bool twice) {
-    SetFocus(window());
-    if (gone()) return;
+    if (!take_press()) return;
     if (twice) {
         notify_parent(NM_RDBLCLK);
         return;
