@@ -62,9 +62,15 @@ class script_writer {
 
     void make_part(const type_declaration& part) {
         const ob_class_id type = find_type(unit_, {part.word, nullptr, part.line, -1});
-        if (type == no_class || family_of(unit_, type) != type_family::object || is_inherited(part.word))
-            return;
+        if (type == no_class || family_of(unit_, type) != type_family::object) return;
         const std::u16string word(part.word->text), list(kind_.list);
+        const name_scope::meaning inherited =
+            name_scope(unit_, made_.id).find_field(0, made_.record->ext->ancestor, part.word);
+        if (inherited.is_known) {  // the ancestor creates the part
+            if (inherited.type.is_array || family_of(unit_, inherited.type.code) != type_family::object)
+                unit_.errors.add(part.line, message::part_hides_field, {word, made_.source->word->text});
+            return;
+        }
         const bool is_seen = descends(unit_, type, system_type::graphicobject::id);
         if (is_seen && (!descends(unit_, type, kind_.type) || descends(unit_, type, system_type::window::id)))
             return unit_.errors.add(part.line, message::part_of_wrong_kind,
@@ -72,10 +78,6 @@ class script_writer {
         write(part.line, u"this." + word + u" = create " + word);
         if (is_seen)
             write(part.line, u"this." + list + u"[UpperBound(this." + list + u") + 1] = this." + word);
-    }
-
-    bool is_inherited(const name* word) const {
-        return name_scope(unit_, made_.id).find_field(0, made_.record->ext->ancestor, word).is_known;
     }
 
     bool names_menu() const {

@@ -5,11 +5,16 @@ global type book from window
     resizable = false, maximizebox = false
     long numbers[]                         // of the people in the list
     long chosen                            // the number of the one that shows; 0 for a new one
+    string shown                           // what the fields held when that one came
 end type
 
 event open
     show_list()
     clear_form()
+end event
+
+event closequery
+    if not may_leave() then return 1
 end event
 
 // Those whose names have what is typed into the search field.
@@ -42,6 +47,7 @@ public subroutine show_person (long number)
     notes.text = its_notes
     if IsNull(its_birthday) then born.text = "" else born.text = String(its_birthday)
     remove.enabled = true
+    shown = typed()
 end subroutine
 
 public subroutine clear_form ()
@@ -51,8 +57,61 @@ public subroutine clear_form ()
     born.text = ""
     notes.text = ""
     remove.enabled = false
+    shown = typed()
     name.SetFocus()
 end subroutine
+
+public function string typed ()
+    return name.text + "~n" + phone.text + "~n" + born.text + "~n" + notes.text
+end function
+
+// Asks what becomes of typed texts that are not saved yet.
+public function boolean may_leave ()
+    long answer = 2
+    if typed() <> shown then
+        answer = MessageBox("Address book", "Save the changes?", iconquestion, buttonsyesnocancel)
+    end if
+    if answer = 1 then return keep()
+    return answer = 2
+end function
+
+public function boolean keep ()
+    date its_birthday
+    long number = chosen
+    if name.text = "" then
+        name.SetFocus()
+        return false
+    end if
+    if born.GetData(its_birthday) <> 1 then
+        if born.text <> "" then
+            MessageBox("Born", "There is no such day")
+            born.SetFocus()
+            return false
+        end if
+        its_birthday = null
+    end if
+    if number = 0 then
+        insert into people (name, phone, born, notes) values (:name.text, :phone.text, :its_birthday, :notes.text);
+        if sqlca.sqlstatus = 0 then select last_insert_rowid() into :number;
+    else
+        update people set name = :name.text, phone = :phone.text, born = :its_birthday, notes = :notes.text
+         where number = :number;
+    end if
+    if not is_stored() then return false
+    chosen = number
+    shown = typed()
+    remove.enabled = true
+    show_list()
+    return true
+end function
+
+// Commits what the last statement has written. If one of them has failed, the user is told.
+public function boolean is_stored ()
+    if sqlca.sqlstatus = 0 then commit;
+    if sqlca.sqlstatus = 0 then return true
+    MessageBox("This could not be saved", sqlca.messagetext)
+    return false
+end function
 
 type search from singlelineedit within book
     x = 40, y = 40, width = 800
@@ -68,7 +127,13 @@ type people_found from listbox within book
 end type
 
 event selchange
-    show_person(numbers[selectedindex()])
+    long wanted = numbers[selectedindex()]
+    if typed() = shown then
+        show_person(wanted)
+        return
+    end if
+    if may_leave() then show_person(wanted)
+    show_list()                            // selects the one that shows now
 end event
 
 type name_label from statictext within book
@@ -117,6 +182,7 @@ type add from commandbutton within book
 end type
 
 event clicked
+    if not may_leave() then return
     clear_form()
     show_list()
 end event
@@ -128,7 +194,7 @@ end type
 
 event clicked
     delete from people where number = :chosen;
-    commit;
+    if not is_stored() then return
     clear_form()
     show_list()
 end event
@@ -140,27 +206,5 @@ type save from commandbutton within book
 end type
 
 event clicked
-    date its_birthday
-    if name.text = "" then
-        name.SetFocus()
-        return
-    end if
-    if born.GetData(its_birthday) <> 1 then
-        if born.text <> "" then
-            MessageBox("Born", "There is no such day")
-            born.SetFocus()
-            return
-        end if
-        its_birthday = null
-    end if
-    if chosen = 0 then
-        select coalesce(max(number), 0) + 1 into :chosen from people;
-        insert into people (number) values (:chosen);
-    end if
-    update people set name = :name.text, phone = :phone.text, born = :its_birthday, notes = :notes.text
-     where number = :chosen;
-    commit;
-    if sqlca.sqlstatus <> 0 then MessageBox("This could not be saved", sqlca.messagetext)
-    remove.enabled = true
-    show_list()
+    keep()
 end event

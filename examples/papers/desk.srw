@@ -81,7 +81,8 @@ end type
 public subroutine keep ()
     blob content = objectdata
     updateblob papers set content = :content where name = :shown;
-    commit;
+    if sqlca.sqlstatus = 0 then commit;
+    if sqlca.sqlstatus < 0 then MessageBox("Not saved", sqlca.messagetext)
 end subroutine
 
 // Its program has saved it, or there is a picture of its first page now.

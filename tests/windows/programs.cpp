@@ -123,9 +123,23 @@ TEST(Programs, KeepAddresses) {
         SetFocus(GetDlgItem(window, 1000));
         user.type(u"ad");
         EXPECT_EQ(SendMessageW(list, LB_GETCOUNT, 0, 0), 1);
+
+        user.then([&] { user.click(u"OK"); });
+        add(user, u"Nobody", u"");
+        EXPECT_TRUE(user.sees(u"Nobody")) << "the database has refused it, which the user has been told";
+        SetFocus(list);
+        user.then([&] { user.click(u"Cancel"); });
+        user.press("Down");
+        EXPECT_TRUE(user.sees(u"Nobody"));
+        EXPECT_EQ(SendMessageW(list, LB_GETCURSEL, 0, 0), -1) << "a new person is none of the list";
+        user.then([&] { user.click(u"No"); });
+        user.press("Down");
+        EXPECT_TRUE(user.sees(u"1815-12-10"));
         user.close(window);
     });
-    EXPECT_EQ(run(source_folder("/examples/addresses")), 0);
+    EXPECT_EQ(run(source_folder("/examples/addresses"),
+                  {{"name varchar(80)", "name varchar(80) check (name <> 'Nobody')"}}),
+              0);
     std::filesystem::current_path(before);
 }
 

@@ -25,3 +25,6 @@ end type
 
 type button from checkbox within n_parts     //! button is declared already: an entry has one type of a name
 end type
+
+type title from statictext within n_parts    //! title is a field of n_parts already; the part needs another name
+end type
