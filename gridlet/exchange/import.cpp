@@ -192,13 +192,15 @@ bool importer::take_headings(const text_row& row) {
     return true;
 }
 
-bool importer::take(const text_row& shown, const text_row& held) {
+bool importer::take(text_row& shown, const text_row& held) {
     const bool is_first = !std::exchange(has_begun_, true);
     if (is_first) {
         if (!take_headings(shown)) return false;
         if (!places_.empty()) return true;
     }
     if (!begin_row()) return true;
+    // Workbooks have no cells for empty items at the end of a row.
+    if (shown.size() < places_.size()) shown.resize(places_.size());
     std::vector<std::pair<std::size_t, value>> items;
     items.reserve(shown.size());
     std::vector<std::u16string> plain(by_user_.as_plain ? shown.size() : 0);

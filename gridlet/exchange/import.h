@@ -54,9 +54,9 @@ class importer {
 
     // Imports a row. A first row with nothing but names of columns tells where the items of the others go.
     // `held` has what cells of workbooks hold, which may be more than they show: the time of a date, further
-    // digits of a number. Cells with texts have none. Returns false when an item does not fit; then call
-    // `undo`.
-    [[nodiscard]] bool take(const text_row& shown, const text_row& held = {});
+    // digits of a number. Cells with texts have none. Items below headings that the row lacks at its end are
+    // added to `shown` as null. Returns false when an item does not fit; then call `undo`.
+    [[nodiscard]] bool take(text_row& shown, const text_row& held = {});
     // For rows copied from a Gridlet: the clipboard has the names of their columns.
     void take_names(const text_row& names) {
         places_ = columns_for(columns_, names);

@@ -279,7 +279,8 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
     const save_type known = save_type_of(file, type);
     const std::optional<std::string> bytes = win::read_file(file);
     if (!bytes) {
-        edited_.tell(std::u16string(file) + u" can't be read");
+        // Without a name, the user was asked for the file and has cancelled.
+        edited_.tell(file.empty() ? u"" : std::u16string(file) + u" can't be read");
         return answer::failed;
     }
     if (known == xlsx || known == other_xlsx)

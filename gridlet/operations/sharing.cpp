@@ -47,6 +47,8 @@ void object::follow_current_row() {
 }
 
 void object::keep_current_row() {
+    // Views may have looked for changes before the rows changed, while a dialog asked for the file.
+    views_look_again();
     follow_current_rows();
     if (win::cause())
         for (const auto& each : users()) each->lead_on();

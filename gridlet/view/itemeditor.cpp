@@ -115,6 +115,8 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         SendMessageW(editor, CB_SHOWDROPDOWN, 1, 0);
     }
     if (!IsWindow(editor)) return 0;
+    // Typing stops at the length of the column. A longer text that is pasted stays whole, and is refused.
+    if (message == WM_PASTE || message == WM_MBUTTONDOWN) SendMessageW(editor, EM_LIMITTEXT, 0, 0);
     if (const auto* const by = static_cast<const shr::country*>(GetPropW(editor, number_country));
         by && message == WM_CHAR)
         first = gui::edit_mask::letter_of_number(static_cast<char16_t>(first), *by);

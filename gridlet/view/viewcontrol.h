@@ -234,7 +234,8 @@ class view_control : public gui::control,
     std::int32_t hot_heading_ = 0;
 };
 
-// Makes the views of this thread look for changes soon. Called whenever a script asks for a Gridlet.
+// Makes the views of this thread look for changes soon. Called whenever a script asks for a Gridlet,
+// and when its rows have changed.
 void views_look_again();
 void register_view();
 

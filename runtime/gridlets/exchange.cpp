@@ -72,7 +72,11 @@ std::u16string ask_for_file(COB_THIS* session, gui::file_question::kind what) {
                         {u"Workbook", {u"*.xlsx"}},
                         {u"XML", {u"*.xml"}},
                         {u"Report", {u"*.hvr"}}};
-    if (what == gui::file_question::kind::save) question.filters.push_back({u"PDF", {u"*.pdf"}});
+    if (what == gui::file_question::kind::save)
+        question.filters.push_back({u"PDF", {u"*.pdf"}});
+    else
+        question.filters.insert(question.filters.begin(),
+                                {u"All types", {u"*.txt", u"*.csv", u"*.xlsx", u"*.xml", u"*.hvr"}});
     question.extension = u"txt";
     const auto chosen = gui::choose_files(FN_RtActiveWnd(session), question);
     return chosen && !chosen->empty() ? chosen->front() : u"";

@@ -89,7 +89,10 @@ TEST(GridletExchange, FindsEveryRowAgain) {
     for (const bool has_headings : {true, false}) {
         const std::string book = gridlet::write_workbook(all.definition, all.rows, has_headings);
         read_back("workbook", [&](sample& back) {
-            return gridlet::read_workbook(back.definition, back.rows, book, {}, mistake);
+            const std::int32_t count = gridlet::read_workbook(back.definition, back.rows, book, {}, mistake);
+            const status last = back.rows.status_of(back.rows.at(buffer::main, 0), 12);
+            EXPECT_TRUE(last == status::changed || !has_headings) << "the table would put its default there";
+            return count;
         });
     }
     for (const bool by_key : {true, false}) {
@@ -182,6 +185,7 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         {u"name\nAda\t\n", {}, 1, "null Ada"},
         {u"name\nAda\t5\n", {1, -1, 1, 1}, 1, "null Ada"},
         {u"name\t\tid\t\nAda\t\t1\t\n", {}, 1, "1 Ada"},
+        {u"Our friends\nid\tname\n1\tAda\n", {3}, 1, "1 Ada"},
         {u"name\t\tid\nAda\t5\t1\n", {}, -1, "Row 1: there is no column for 5"},
         {u"id\tname\tID\n1\tAda\t2\n", {}, -1, "There are two headings id"},
         {u"id\tname\tID\n1\tAda\t2\n", {1, -1, 1, 2}, 1, "1 Ada"},

@@ -131,6 +131,7 @@ TEST(Copying, GivesBackEachKindOfItem) {
                 EXPECT_EQ(item(after(column, keys), column, 2), first) << keys;
             EXPECT_EQ(item(after(column, "Ctrl+X Down Ctrl+V Ctrl+Z"), column, 2), second);
         }
+        constexpr const char16_t* too_long = u"This text has one letter more than it may";
         // The text comes from another program, or from a column of another kind.
         struct {
             std::size_t column;
@@ -151,6 +152,8 @@ TEST(Copying, GivesBackEachKindOfItem) {
                                 {18, u"out", "Ctrl+V", "o"},
                                 {19, u"", "F2 Ctrl+C End Ctrl+V", "1234567812345678"},
                                 {19, u"", "F2 End Backspace", "1234567"},
+                                {0, too_long, "Ctrl+V", "Name takes up to 40 characters{"},
+                                {0, too_long, "F2 End Ctrl+V", "Name takes up to 40 characters{"},
                                 {0, u"Dear", "Ctrl+V A D A", "Dearada"},
                                 {0, u"Dear", "Ctrl+V Enter Ctrl+Z Up", "Dear"}};
         for (const auto& each : pasted) {

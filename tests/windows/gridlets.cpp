@@ -5,6 +5,7 @@
 #include "gui/accessible.h"
 #include "gui/clipboard.h"
 #include "gui/controls/button/button.h"
+#include "gui/controls/scrolling.h"
 #include "gui/user.h"
 #include "postgres.h"
 #include "run.h"
@@ -95,6 +96,27 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/ledger"), 2) << "what was typed last counts when the window closes";
+}
+
+TEST(Gridlets, GetAScrollBarForRowsOfAChosenFile) {
+    const temporary_folder folder;
+    std::ofstream file(folder.path() / "rows.csv");
+    for (int i = 0; i < 100; ++i) file << "7\n";
+    file.close();
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Bills"), rows = GetDlgItem(window, 1000);
+        EXPECT_EQ(gui::room_of_bars(rows).width, 0);
+        user.then([&] {
+            user.type((folder.path() / "rows.csv").u16string());
+            user.press("Enter");
+        });
+        user.click(u"File");
+        EXPECT_TRUE(user.sees(u"100"));
+        EXPECT_GT(gui::room_of_bars(rows).width, 0);
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/copying"), 0);
 }
 
 TEST(Gridlets, ShowOnTheirPageWhyAWindowStays) {

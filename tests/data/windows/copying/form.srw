@@ -35,6 +35,15 @@ event clicked
     log.text = String(bills.ImportClipboard()) + bills.GetMessageText()
 end event
 
+type file from commandbutton within form
+    x = 2020, y = 1200
+    text = "&File"
+end type
+
+event clicked
+    log.text = String(bills.ImportFile(""))
+end event
+
 type show from commandbutton within form
     x = 1360, y = 1200
     text = "&Show"

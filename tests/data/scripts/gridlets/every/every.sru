@@ -316,6 +316,7 @@ public subroutine test_files ()
     store.ImportFile("rows.txt", 2, 3)                  // => long 2
     store.ImportFile("nothing.txt")                     // => long -1
     store.ImportFile("")                                // => long -1
+    store.GetMessageText()                              // => ""
     store.GetItemString(4, "name")                      // => a
     store.Reset()
     store.ImportString("1~ta~r~n2~tb")                  // => long 2
