@@ -12,6 +12,7 @@
 #include "gui/keys.h"
 #include "gui/typing.h"
 #include "gui/window.h"
+#include "radiogroups.h"
 #include "systemtypes/controls.h"
 #include "systemtypes/lists.h"
 #include "systemtypes/windows.h"
@@ -59,6 +60,14 @@ void collect(FN_CTLDATA& holder, std::vector<HWND>& order, const FN_CTLDATA* lef
     }
 }
 
+// Returns the control itself, or for a radio button the one at which the Tab key stops in its group.
+FN_CTLDATA& stop_of(FN_CTLDATA& control) {
+    if (is_radio_button(control))
+        for (FN_CTLDATA* each : radio_group_of(control))
+            if (each->family.is_tab_stop(*each)) return *each;
+    return control;
+}
+
 HWND text_in(HWND control) {
     const HWND in_list = gui::combo_box::edit_of(control);
     return in_list ? in_list : control;
@@ -79,7 +88,8 @@ void controls::forget_tab_order(FN_CTLDATA& control) {
     if (FN_CTLDATA* window = control.window_around()) window->as_window->knows_tab_order = false;
 }
 
-HWND controls::next_in_tab_order(FN_CTLDATA& control, bool backwards) {
+HWND controls::next_in_tab_order(FN_CTLDATA& from, bool backwards) {
+    FN_CTLDATA& control = stop_of(from);
     FN_CTLDATA* window = control.window_around();
     if (!window) return nullptr;
     std::vector<HWND> order = controls::tab_order_of(*window);

@@ -150,7 +150,10 @@ TEST(Programs, HaveFormsThatKeysAloneFillIn) {
         EXPECT_EQ(GetFocus(), user.find(u"Small"));
         user.press("Down");
         EXPECT_EQ(GetFocus(), user.find(u"Large"));
-        user.press("Tab Tab");
+        SetFocus(user.find(u"Small"));
+        user.press("Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Today")) << "a group is one stop, also from another of its buttons";
+        user.press("Tab");
         EXPECT_EQ(GetFocus(), user.find(u"Gift"));
         EXPECT_EQ(SendMessageW(user.find(u"Today"), BM_GETCHECK, 0, 0), 0) << "Tab has only passed it";
         user.press("Space Alt+S Enter");

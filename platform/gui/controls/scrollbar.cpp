@@ -19,8 +19,7 @@ class scroll_bar_control final : public control {
             case WM_LBUTTONDBLCLK: {
                 if (style() & WS_TABSTOP && !take_press()) return 0;
                 POINT place{place_in(second).x, place_in(second).y};
-                if (ClientToScreen(window(), &place))
-                    press_bar(window(), SB_CTL, {place.x, place.y});
+                if (ClientToScreen(window(), &place)) press_bar(window(), SB_CTL, {place.x, place.y});
                 return 0;
             }
             case WM_MOUSEMOVE:
