@@ -179,8 +179,8 @@ void view_control::note_click(const spot& where) {
 }
 
 bool view_control::choose(const spot& where) {
-    if (!has_focus()) SetFocus(window());
-    if (is_lost() || gui::has_gone_on(window())) return false;
+    if (!has_focus() && !gui::lead_press(window())) return false;
+    if (is_lost()) return false;
     note_click(where);
     if (where.band.kind != band_kind::detail) return true;
     return go_to(where.band.row, where.element && !where.element->is_heading ? where.element->column : 0);
@@ -188,8 +188,8 @@ bool view_control::choose(const spot& where) {
 
 void view_control::press(draw::point place, bool twice) {
     const spot seen = spot_pressed(place);
-    if (!has_focus()) SetFocus(window());
-    if (is_lost() || gui::has_gone_on(window())) return;  // a script has led the user back to another text
+    if (!has_focus() && !gui::lead_press(window())) return;
+    if (is_lost()) return;
     if (letter_) letter_.press(place);
     if (noticed_.contains(place)) return;  // the notice hides the rows there
     if (seen.id && !seen.is_inside) {      // the pressed row has gone

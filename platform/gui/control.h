@@ -49,8 +49,7 @@ class control {
     bool focused() const;
     void invalidate();
     void invalidate(draw::rectangle area);
-    // Gives the control the focus, since the user has pressed it. Returns false when the press does nothing
-    // more: the script that hears of the text before has led the user back to it, or the control has gone.
+    // Calls lead_press() of typing.h. Returns false also when the control has gone.
     bool take_press();
 
     // Send WM_COMMAND with this code, or WM_NOTIFY, to the parent.

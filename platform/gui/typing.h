@@ -37,6 +37,11 @@ void take_typed_in(HWND closing);
 // to the text, so it does not count. A control that is disabled or hidden keeps the focus.
 bool has_gone_on(HWND from);
 
+// Gives the focus to a control that the user has pressed. Returns false when the script that hears of the
+// text before has led the user back to that text, as a check does: then the press does nothing more. `whole`
+// is the control that `to` is a part of, if it is one.
+bool lead_press(HWND to, HWND whole = nullptr);
+
 // Runs `then` when the user has done with a text that has just lost the focus: now, or when another control
 // of the window gets the focus. If the text gets it back, the next loss counts.
 void when_left(HWND text, std::function<void()> then);

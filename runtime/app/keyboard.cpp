@@ -119,8 +119,7 @@ bool press_letter_in(FN_CTLDATA& window, char16_t letter) {
     const HWND chosen = found->window;
     const bool is_pressed = is_only_one && (found->class_id() != system_type::radiobutton::id ||
                                             visible_fields(*found).is_true(attribute::automatic));
-    SetFocus(chosen);
-    if (is_pressed && IsWindow(chosen) && !gui::has_gone_on(chosen)) press(chosen);
+    if (gui::lead_press(chosen) && is_pressed && IsWindow(chosen)) press(chosen);
     return true;
 }
 

@@ -146,6 +146,37 @@ TEST(Sheets, KeepAUserWhomAScriptLeadsBackToAText) {
         0);
 }
 
+TEST(Sheets, TakeAClickAlsoAfterAQuestionInTheOneBefore) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow(), area = GetDlgItem(desk, 2000), text = GetFocus();
+        const HWND sheet = GetParent(text), other = GetWindow(sheet, GW_HWNDNEXT);
+        user.type(u"Ann");
+        user.then([&] {
+            user.let_go();
+            user.press("Enter");
+        });
+        user.hold({other, {30, 74}});
+        EXPECT_EQ(SendMessageW(area, WM_MDIGETACTIVE, 0, 0), reinterpret_cast<LRESULT>(other));
+        EXPECT_TRUE(user.sees(u"Full up"));
+        user.click(text);
+        EXPECT_EQ(SendMessageW(area, WM_MDIGETACTIVE, 0, 0), reinterpret_cast<LRESULT>(sheet));
+        EXPECT_EQ(GetFocus(), text);
+        user.click({other, {30, 74}});
+        user.close(desk);
+        if (IsWindow(desk)) DestroyWindow(desk);
+    });
+    EXPECT_EQ(
+        tests::run("windows/sheets",
+                   {{"    note(String(OpenSheetWithParm(first, this, this)))",
+                     "    page second\n    OpenSheetWithParm(first, this, this)\n"
+                     "    OpenSheetWithParm(second, this, this)\n    ArrangeSheets(arrangetilehorizontal)"},
+                    {"type full from checkbox within page",
+                     "event modified\n    MessageBox(\"Note\", \"Changed\")\nend event\n\n"
+                     "type full from checkbox within page"}}),
+        0);
+}
+
 TEST(Sheets, OpenWhereAScriptHasAddedAControl) {
     tests::user user;
     user.then([&] {

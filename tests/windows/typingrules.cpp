@@ -140,6 +140,7 @@ struct {
     {"\tagain{book}12{1000}", "|again12||"},
     {"\tagain{Alt+B}12{1000}", "|again12||"},
     {"\tagain{towns}12{1000}", "|again12||"},
+    {"\tnext{book}{1000}12", "12|next||booked "},  // it leads on, so the click counts
     // A disabled or hidden control gets no keys, neither now nor later, and Tab leads on from there.
     {"\t\t  {1000}", "|||booked "},
     {"\t\t{Enter}{Enter}{1000}", "|||booked "},

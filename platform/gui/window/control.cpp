@@ -143,10 +143,7 @@ void control::invalidate(draw::rectangle area) {
     InvalidateRect(window_, &changed, true);
 }
 
-bool control::take_press() {
-    SetFocus(window_);
-    return !gone_ && !has_gone_on(window_);
-}
+bool control::take_press() { return lead_press(window_) && !gone_; }
 
 std::intptr_t control::tell_parent(std::uint16_t code) {
     const auto id = static_cast<std::uint32_t>(GetDlgCtrlID(window_)) & 0xFFFF;

@@ -117,11 +117,16 @@ void tell_parents(const MSG& press, const draw::point& on_screen) {
     }
 }
 
-// Activates the pressed window, unless its answer forbids that. False when no window gets the press, such as
-// one in a sheet from which a script has led the user back to the text before.
+// Whether the pressed sheet has not become active, since a script has led the user back to the text `before`.
+bool is_led_back(HWND pressed, HWND before) {
+    const HWND around = window_around(pressed);
+    const sheet_holder* const area = holder_of(around);
+    return area && area->active() != around && before && mine().focus == before;
+}
+
+// Activates the pressed window, unless its answer forbids that. False when no window gets the press.
 bool activate_by_press(const MSG& press, const target& to) {
-    const HWND top = top_of(to.window), around = window_around(to.window);
-    if (const sheet_holder* const area = holder_of(around); area && area->active() != around) return false;
+    const HWND top = top_of(to.window);
     if (top == mine().active) return true;
     const LRESULT answer = SendMessageW(to.window, WM_MOUSEACTIVATE, reinterpret_cast<WPARAM>(top),
                                         pack(to.hit, static_cast<int>(press.message)));
@@ -162,8 +167,10 @@ bool take_pointer(const input& what, target& to, MSG& message) {
         typed_at = wrote_at = 0;
         acted_at = what.time;
         if (!captured) {
+            const HWND before = state.focus;
             tell_parents(message, what.on_screen);
-            if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;
+            if (!IsWindow(to.window) || is_led_back(to.window, before) || !activate_by_press(message, to))
+                return false;
         }
         const bool twice = is_double(what, to.window);  // then a third press counts as a first one
         state.last_click = {twice ? nullptr : to.window, what.button, what.time, what.on_screen};
@@ -268,14 +275,15 @@ bool is_pressed() {
                                [](int button) { return GetKeyState(button) < 0; });
 }
 
-// A script that runs at the press may take long, and the user may release the button meanwhile. A window that
-// has captured the pointer would wait for that release, so it is told here.
+// A script that runs at the press, or before it in the text that the user leaves, may take long, and the user
+// may release the button meanwhile. A window that has captured the pointer would wait for that release, so it
+// is told here.
 LRESULT give_press(const MSG& press) {
-    const bool was_pressed = is_pressed();
+    const bool is_by_hand = press.time == mine().last_click.time;  // not posted by a program
     const HWND before = mine().capture;
     const LRESULT answer = win::call_window(press.hwnd, press.message, press.wParam, press.lParam);
     const HWND holds = mine().capture;
-    if (holds && holds != before && was_pressed && !is_pressed()) {
+    if (holds && holds != before && is_by_hand && !is_pressed()) {
         const draw::point place = draw::point{press.pt.x, press.pt.y} - inner_on_screen(holds).corner();
         SendMessageW(holds, WM_LBUTTONUP, 0, pack(place.x, place.y));
     }

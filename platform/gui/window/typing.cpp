@@ -78,6 +78,12 @@ bool has_gone_on(HWND from) {
     return now && now != around && !is_there && window_around(now) == around;
 }
 
+bool lead_press(HWND to, HWND whole) {
+    const HWND before = GetFocus();
+    SetFocus(to);
+    return !before || lies_in(whole ? whole : to, before) || GetFocus() != before;
+}
+
 void when_left(HWND text, std::function<void()> then) {
     if (win::is_by_user() || has_gone_on(text)) return then();
     mine().when_left.emplace_back(text, std::move(then));

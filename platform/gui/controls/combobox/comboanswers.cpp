@@ -193,8 +193,7 @@ bool combo_control::take_input(std::uint32_t number, std::uintptr_t first) {
             [[fallthrough]];
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
-            SetFocus(edit_ ? edit_ : window());
-            if (!gone() && !has_gone_on(window())) open();
+            if (lead_press(edit_ ? edit_ : window()) && !gone()) open();
             return true;
         case WM_MOUSEMOVE:
         case WM_MOUSELEAVE:

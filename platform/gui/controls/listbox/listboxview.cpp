@@ -139,8 +139,7 @@ void list_box_control::choose(int row, bool extend, bool keep) {
 
 void list_box_control::press(draw::point place) {
     end_search(field());
-    SetFocus(window());
-    if (gone() || has_gone_on(field())) return;  // see take_press(); the field of a combo box has the focus
+    if (!lead_press(window(), field()) || gone()) return;
     SetCapture(window());
     if (gone()) return;
     drag_.begin(place);
