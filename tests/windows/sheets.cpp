@@ -17,6 +17,17 @@ std::u16string bar_of(HWND frame) {
     return texts;
 }
 
+// Shows two pages one above the other. Their fields have this script for `modified`.
+int run_two_pages(const std::string& modified) {
+    return tests::run(
+        "windows/sheets",
+        {{"    note(String(OpenSheetWithParm(first, this, this)))",
+          "    page second\n    OpenSheetWithParm(first, this, this)\n"
+          "    OpenSheetWithParm(second, this, this)\n    ArrangeSheets(arrangetilehorizontal)"},
+         {"type full from checkbox within page",
+          "event modified\n    " + modified + "\nend event\n\ntype full from checkbox within page"}});
+}
+
 constexpr char16_t of_desk[] = u"&File&Sheets&Help", of_page[] = u"&Edit&Sheets&Last";
 
 }  // namespace
@@ -135,15 +146,7 @@ TEST(Sheets, KeepAUserWhomAScriptLeadsBackToAText) {
         user.click({other, {30, 74}});
         user.close(desk);
     });
-    EXPECT_EQ(
-        tests::run("windows/sheets",
-                   {{"    note(String(OpenSheetWithParm(first, this, this)))",
-                     "    page second\n    OpenSheetWithParm(first, this, this)\n"
-                     "    OpenSheetWithParm(second, this, this)\n    ArrangeSheets(arrangetilehorizontal)"},
-                    {"type full from checkbox within page",
-                     "event modified\n    if text = \"bad\" then SetFocus()\nend event\n\n"
-                     "type full from checkbox within page"}}),
-        0);
+    EXPECT_EQ(run_two_pages("if text = \"bad\" then SetFocus()"), 0);
 }
 
 TEST(Sheets, TakeAClickAlsoAfterAQuestionInTheOneBefore) {
@@ -166,15 +169,7 @@ TEST(Sheets, TakeAClickAlsoAfterAQuestionInTheOneBefore) {
         user.close(desk);
         if (IsWindow(desk)) DestroyWindow(desk);
     });
-    EXPECT_EQ(
-        tests::run("windows/sheets",
-                   {{"    note(String(OpenSheetWithParm(first, this, this)))",
-                     "    page second\n    OpenSheetWithParm(first, this, this)\n"
-                     "    OpenSheetWithParm(second, this, this)\n    ArrangeSheets(arrangetilehorizontal)"},
-                    {"type full from checkbox within page",
-                     "event modified\n    MessageBox(\"Note\", \"Changed\")\nend event\n\n"
-                     "type full from checkbox within page"}}),
-        0);
+    EXPECT_EQ(run_two_pages("MessageBox(\"Note\", \"Changed\")"), 0);
 }
 
 TEST(Sheets, OpenWhereAScriptHasAddedAControl) {
