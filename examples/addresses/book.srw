@@ -193,6 +193,7 @@ type remove from commandbutton within book
 end type
 
 event clicked
+    if MessageBox("Address book", "Delete " + name.text + "?", iconquestion, buttonsyesno) <> 1 then return
     delete from people where number = :chosen;
     if not is_stored() then return
     clear_form()
