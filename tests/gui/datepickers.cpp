@@ -49,6 +49,8 @@ TEST(DatePickers, TakeWholeDates) {
           row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
           row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"},
           row{nullptr, u"202603177", u"2026-03-17"}, row{nullptr, u"9913991220260317", u"2026-03-17"},
+          row{u"yyyy-mm-dd", u"2027-02-1516", u"2027-02-16"},  // the day was still marked
+          row{u"dd.mm.yyyy", u"15.3.20272028", u"15.03.2028"}, row{u"dd.mm.yyyy", u"15.3.20271", u"15.3.20271"},
           row{u"ddd dd.mm", u"05", u"Mon 05.01"}}) {  // a mask without a year takes no whole date
         ask(picker, DTM_SETFORMATW, 0, row.mask);
         ask(picker, DTM_SETSYSTEMTIME, 0, &value);

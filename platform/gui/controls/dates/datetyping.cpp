@@ -86,7 +86,10 @@ void picker_control::take_row() {
     row_.is_date = value && !is_odd;
     shr_datetime now = row_.is_date ? *value : row_.before;
     keep_in_limits(now);
-    if (!row_.is_date || !allowed(now)) refused_ = row_.letters;
+    if (!row_.is_date || !allowed(now)) {
+        refused_ = row_.letters;
+        invalidate();
+    }
     if (allowed(now)) tell(std::exchange(value_, now));
 }
 

@@ -146,7 +146,7 @@ class date_mask final : public place_mask {
     typed_row read_digits(const std::u16string& before, int first, bool is_from_first,
                           const std::vector<written_number>& numbers, typed_row by_fields) const;
     std::optional<typed_row> read_behind_day(const std::u16string& before, std::size_t from,
-                                             std::u16string_view digits) const;
+                                             std::u16string_view typed) const;
     std::size_t begin_in(const std::u16string& text, std::size_t from) const {
         return seen(text).empty() ? 0 : from;
     }

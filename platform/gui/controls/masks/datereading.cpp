@@ -401,18 +401,23 @@ masked_text date_mask::as_it_stands(std::u16string_view digits) const {
     return made;
 }
 
-// Reads more than eight digits in a picker. Each eight are a whole date that replaces the one before, and the
-// rest replaces the last field. A single digit more is a slip.
+// Reads digits behind a whole date in a picker. They replace the last field, which is marked then; each eight
+// are a whole date again. A single one is a slip.
 std::optional<date_mask::typed_row> date_mask::read_behind_day(const std::u16string& before, std::size_t from,
-                                                               std::u16string_view digits) const {
-    constexpr std::size_t whole = 8;
-    const bool are_more = digits.size() > whole && std::ranges::all_of(digits, shr::is_digit<char16_t>);
-    if (!is_of_picker_ || kind_ != shr_kind_date || !has_day() || !are_more) return std::nullopt;
-    const std::size_t behind = digits.size() % whole, end = digits.size() - behind;
-    typed_row day = read(before, from, digits.substr(end - whole, whole));
+                                                               std::u16string_view typed) const {
+    constexpr std::u16string_view all_digits = u"0123456789";
+    const std::size_t number = typed.find_last_not_of(all_digits) + 1, digits = typed.size() - number;
+    const auto signs = std::ranges::count_if(typed, [](char16_t each) { return !shr::is_digit(each); });
+    // With two signs the last number is the day, if the first one is a year, else the year.
+    const std::size_t whole = !signs ? 8 : typed.find_first_not_of(all_digits) == 4 ? 2 : 4;
+    if (!is_of_picker_ || kind_ != shr_kind_date || !has_day() || (signs && signs != 2) ||
+        digits < whole + (signs ? 2 : 1))
+        return std::nullopt;
+    const std::size_t behind = signs ? digits - whole : digits % whole, end = typed.size() - behind;
+    const typed_row day = read(before, from, typed.substr(signs ? 0 : end - whole, signs ? end : whole));
     if (value(day.made.text).empty()) return std::nullopt;
     const int last = field_at(places_.size());
-    return behind < 2 ? day : read(day.made.text, places_of(last).begin, digits.substr(end));
+    return behind < 2 ? day : read(day.made.text, places_of(last).begin, typed.substr(end));
 }
 
 date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
