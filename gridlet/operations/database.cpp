@@ -57,8 +57,12 @@ std::int32_t object::show_retrieved() {
     go_on_typing();
     if (!window_) current_ = 0;
     if (!find_near(current_, row_)) row_ = 0;
+    const std::uint32_t before = current_;
     if (!definition_.whole[property::filter].empty()) apply_filter();
+    // The first row of those that are left may not be the first one when they are sorted.
+    const bool is_other = current_ != before;
     if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) apply_sort();
+    if (is_other) current_ = row_ = 0;
     const std::int32_t count = row_count();
     keep_current_row();
     told_row_ = 0;

@@ -98,6 +98,22 @@ TEST(GridletGroups, AreOfEqualTexts) {
     EXPECT_EQ(orders.calculator.groups()->starts(1).size(), 2u);
 }
 
+TEST(GridletOrder, RetrievingLeadsToTheFirstRow) {
+    tests::host session;
+    const gridlet::number number = gridlet::make_gridlet(session);
+    const auto it = gridlet::find_gridlet(number);
+    std::u16string mistakes;
+    ASSERT_TRUE(it->define(u"gridlet sort 'name' filter town = 'Rom'\nstring name\nstring town\n", mistakes, {}))
+        << narrow(mistakes);
+    constexpr std::u16string_view people =
+        u"[[\"Zoe\",\"Rom\"],[\"Ada\",\"Oslo\"],[\"Bob\",\"Rom\"],[\"Eve\",\"Rom\"]]";
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(it->retrieve_json(people, mistakes), 3) << narrow(mistakes);
+        EXPECT_EQ(it->current_row(), 1);
+    }
+    gridlet::end_gridlet(number);
+}
+
 TEST(GridletFind, SearchesBothWays) {
     sample orders(u"long id\n");
     for (int i = 1; i <= 5000; ++i) orders.add(shr::digits(i % 2500));
