@@ -125,6 +125,17 @@ static char16_t point_in(std::u16string_view text, type of) {
     return is_whole(of) ? other : u'\0';
 }
 
+// Whether each point between digits has a group of three behind it, unlike those of a date.
+static bool has_groups(std::u16string_view text) {
+    const auto is_digit_at = [text](std::size_t at) { return at < text.size() && shr::is_digit(text[at]); };
+    for (std::size_t at = 1; at < text.size(); ++at) {
+        if (text[at] != u'.' || !is_digit_at(at - 1)) continue;
+        if (!is_digit_at(at + 1) || !is_digit_at(at + 2) || !is_digit_at(at + 3) || is_digit_at(at + 4))
+            return false;
+    }
+    return true;
+}
+
 bool importer::read_typed(std::size_t column, const std::u16string& text, std::u16string& plain,
                           value& item) {
     const element& of = *columns_[column];
@@ -149,6 +160,7 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
             by = &shr::plain_country;
         } else if (text.find(u'.') != text.npos) {
             // Beside decimal commas a point separates groups, even in France, where that is rare.
+            if (!has_groups(text)) return false;
             std::u16string joined = text;
             std::erase(joined, u'.');
             return read_typed(column, joined, plain, item);

@@ -68,6 +68,8 @@ class importer {
     // take() gets its items with the indexes of their columns.
     bool begin_row() { return wants(++row_); }
     [[nodiscard]] bool take(std::span<const std::pair<std::size_t, value>> items);
+    // Counts blank rows, which are not imported, as somebody does who looks at the file.
+    void skip(std::int32_t blank_rows) { row_ += blank_rows; }
     // Sets the error message for the row that is being read, and returns false.
     bool refuse(std::u16string_view why);
     bool refuse(std::size_t column, std::u16string_view text);

@@ -190,7 +190,10 @@ std::int32_t read_text(const definition& of, rows& to, std::u16string_view text,
     if (format.is_copied && lines.next(row)) made.take_names(row);
     while (fits && made.wants_more() && lines.next(row) && (!format.is_copied || lines.next(stored))) {
         const bool is_empty = row.size() == 1 && !row[0] && made.width() > 1;
-        fits = is_empty || made.take(row, stored);
+        if (is_empty)
+            made.skip(1);
+        else
+            fits = made.take(row, stored);
     }
     if (!lines.is_sound()) {
         (void)made.begin_row();  // counts the row, for the message

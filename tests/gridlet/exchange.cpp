@@ -186,6 +186,7 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         {u"name\nAda\t5\n", {1, -1, 1, 1}, 1, "null Ada"},
         {u"name\t\tid\t\nAda\t\t1\t\n", {}, 1, "1 Ada"},
         {u"Our friends\nid\tname\n1\tAda\n", {3}, 1, "1 Ada"},
+        {u"Our friends\n\nid\tname\n1\tAda\n2\tBob\n", {4}, 2, "1 Ada 2 Bob"},
         {u"name\t\tid\nAda\t5\t1\n", {}, -1, "Row 1: there is no column for 5"},
         {u"id\tname\tID\n1\tAda\t2\n", {}, -1, "There are two headings id"},
         {u"id\tname\tID\n1\tAda\t2\n", {1, -1, 1, 2}, 1, "1 Ada"},
@@ -282,6 +283,7 @@ TEST(GridletExchange, PassesOverCellsThatHaveNothingButAFormat) {
     EXPECT_EQ(mistake, u"");
     const std::string own = gridlet::write_workbook(made.definition, made.rows, false);
     EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, own, {}, mistake), 2) << "with the nulls";
+    EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, book, {6}, mistake), 1) << "the sixth row";
 }
 
 TEST(GridletExchange, TakesTheFirstSheetThatPeopleSee) {
@@ -454,6 +456,7 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
         {"Th\xE9;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},  // Windows-1252
         {"Thé;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},
         {"Thé;12,50\r\n", u"en-GB", "[]"},
+        {"Thé;05.01.2027\r\n", u"de-DE", "[]"},
         {"Thé;1,250.00\r\n", u"en-GB", R"([{"name":"Thé","price":1250.00}])"},
         {"Thé;vert,12.50\r\n", u"en-GB", "[]"},  // comma or semicolon?
         {"name,price\r\nThé;vert,12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
