@@ -298,7 +298,9 @@ void reader::read_computed(band* shown_in) {
 void reader::read_band() {
     const std::uint32_t first = peek().line;
     band made{std::u16string(scanner_.next().word->text), {}};
-    if (at(token_kind::name) && !at(u"background")) made.group = take_name(u"The name of a group");
+    const bool can_be_of_group = made.kind == u"header" || made.kind == u"footer";
+    if (can_be_of_group && at(token_kind::name) && !at(u"background"))
+        made.group = take_name(u"The name of a group");
     if (!at_line_end() && !at(u"background")) made.height = shr_text_to_long(take_number(made.kind).c_str());
     if (take(u"background")) made.background = take_number(u"background");
     if (!bands_.emplace(shr::folded(made.name()), made_.bands.size()).second)

@@ -18,7 +18,9 @@ constexpr std::int32_t button_width = 17;  // the button that opens a list or a 
 draw::font_request font_of(const element& of, bool is_heading) {
     draw::font_request made;
     made.face = of[property::font];
-    made.pixels = (std::clamp(number_of(of, property::size, usual_size), 1, 1000) * 96 + 36) / 72;
+    // Points, also when they are negative, as in `textsize` of controls.
+    const std::int32_t points = std::abs(std::clamp(number_of(of, property::size, usual_size), -1000, 1000));
+    made.pixels = (std::max(points, 1) * 96 + 36) / 72;
     made.weight = is_heading || of.is(property::bold) ? 700 : 400;
     made.italic = of.is(property::italic) && !is_heading;
     made.underlined = of.is(property::underline) && !is_heading;

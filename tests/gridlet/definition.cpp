@@ -138,6 +138,7 @@ TEST(GridletDefinition, TellsTheFirstMistakeOfEachLine) {
         {u"group x\nheader y 1\nend header",
          "1: x is no column, and nothing else that this Gridlet has\n"
          "2: y is no group\n"},
+        {u"long id\ngroup id\nsummary id 20\nend summary", "3: summary takes a whole number, not id\n"},
         {u"long Text", "1: Text is a word of the language and can't be a name\n"},
         {u"long definition", "1: definition is a word of the language and can't be a name\n"},
     };
