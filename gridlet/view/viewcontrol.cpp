@@ -334,6 +334,10 @@ void view_control::forget_rows() {
     if (user_row_) user_row_ = UINT32_MAX;  // no row has this id, so the user's row counts as gone
 }
 
+void view_control::end_given_up() {
+    if (editor_ && is_in_user_item() && !of_->edited().means(editor_.text())) end_edit();
+}
+
 // When the script of `rowchange` always leads elsewhere, that row becomes the user's. Commands of the user
 // have changed `user_row_` already.
 void view_control::stay_in_item() {

@@ -45,6 +45,7 @@ class view_control : public gui::control,
     void note_chosen_item();  // a script has called SetColumn()
     void choose_row();        // the user goes on in the current row
     void lead_to_refused();   // the user corrects the refused text
+    void end_given_up();      // ends the typing, if the item no longer has what was typed
     void forget_rows();       // the Gridlet has other rows now, whose ids may be the same
 
     struct spot {
@@ -135,6 +136,7 @@ class view_control : public gui::control,
     bool accept();
     bool begin_edit();
     void end_edit();
+    bool end_accepted();
     bool is_in_user_item() { return current_item() == std::pair(user_row_, user_column_); }
     bool has_lost_row();      // the user's row has gone; typing has no effect until another one is chosen
     void stay_in_item();      // goes back to the user's row when a timer has led elsewhere

@@ -70,8 +70,15 @@ void view_control::move_line(int by) {
         go_to(row, column);
     else if (next != row)
         go_to(next, 0);
-    else
+    else if (end_accepted())
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
+}
+
+// Ends the typing, unless the text is refused: the next letter replaces the item's value. Returns false when
+// the view has gone meanwhile.
+bool view_control::end_accepted() {
+    if (accept()) end_edit();
+    return !is_lost();
 }
 
 // Enter leads to the row below, also when storing the text moves one of the two rows. When there is none, it
@@ -80,8 +87,7 @@ void view_control::leave_by_enter() {
     const std::uint32_t here = current_record();
     std::int32_t below = next_row(of_->current_row(), 1);
     const std::int32_t id = below == of_->current_row() ? 0 : of_->get_row_id(below, 0);
-    if (accept()) end_edit();
-    if (is_lost() || editor_ || current_record() != here) return;
+    if (!end_accepted() || editor_ || current_record() != here) return;
     below = id ? of_->get_row_from_id(id, 0) : next_row(of_->current_row(), 1);
     if (below && below != of_->current_row())
         go_to(below, 0);

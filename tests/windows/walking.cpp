@@ -106,6 +106,21 @@ TEST(Walking, LeadsToTheRowWhoseItemIsTyped) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// A number is replaced, not continued, when Down finds no further row, and when the user has given it up.
+TEST(Walking, BeginsNumbersAnew) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (const char* const keys : {"Ctrl+End Home Right 4 Down", "Ctrl+Home Home Right 4 Up", "4 F8"}) {
+            at.begin();
+            user.press(keys);
+            EXPECT_NE(at.type_price(), 0) << keys;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 // In a form, Down leads to the next field, and to no other record.
 TEST(Walking, ChangesNoOtherRecordInAForm) {
     tests::user user;

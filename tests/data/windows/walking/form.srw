@@ -7,6 +7,7 @@ end type
 
 event keydown
     if steps and key = keyenter then rows.SetRow(rows.GetRow() + 1)
+    if key = keyf8 then rows.Retrieve()
     if key = keyf7 then
         rows.ScrollToRow(rows.InsertRow(0))
         rows.SetColumn("price")
