@@ -210,7 +210,7 @@ bool importer::take(text_row& shown, const text_row& held) {
         if (!take_headings(shown)) return false;
         if (!places_.empty()) return true;
     }
-    if (!begin_row()) return true;
+    if (!wants(row_)) return true;
     // Workbooks have no cells for empty items at the end of a row.
     if (shown.size() < places_.size()) shown.resize(places_.size());
     std::vector<std::pair<std::size_t, value>> items;

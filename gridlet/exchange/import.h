@@ -52,10 +52,11 @@ class importer {
   public:
     importer(const definition& of, rows& to, const import_range& range);
 
-    // Imports a row. A first row with nothing but names of columns tells where the items of the others go.
-    // `held` has what cells of workbooks hold, which may be more than they show: the time of a date, further
-    // digits of a number. Cells with texts have none. Items below headings that the row lacks at its end are
-    // added to `shown` as null. Returns false when an item does not fit; then call `undo`.
+    // Imports the row that go_to() has named. A first row with nothing but names of columns tells where the
+    // items of the others go. `held` has what cells of workbooks hold, which may be more than they show: the
+    // time of a date, further digits of a number. Cells with texts have none. Items below headings that the
+    // row lacks at its end are added to `shown` as null. Returns false when an item does not fit; then call
+    // `undo`.
     [[nodiscard]] bool take(text_row& shown, const text_row& held = {});
     // For rows copied from a Gridlet: the clipboard has the names of their columns.
     void take_names(const text_row& names) {
@@ -64,12 +65,12 @@ class importer {
     }
     // Call it after the last row: reads numbers such as 1.250 as the other numbers of their column.
     [[nodiscard]] bool end();
+    // Takes the number of the next row, which counts all rows as an editor or a spreadsheet does.
+    void go_to(std::int32_t row) { row_ = row; }
     // For readers that have values instead of texts: begin_row() returns whether the next row is wanted, and
     // take() gets its items with the indexes of their columns.
     bool begin_row() { return wants(++row_); }
     [[nodiscard]] bool take(std::span<const std::pair<std::size_t, value>> items);
-    // Counts blank rows, which are not imported, as somebody does who looks at the file.
-    void skip(std::int32_t blank_rows) { row_ += blank_rows; }
     // Sets the error message for the row that is being read, and returns false.
     bool refuse(std::u16string_view why);
     bool refuse(std::size_t column, std::u16string_view text);
@@ -86,7 +87,6 @@ class importer {
     const std::vector<const element*>& columns() const { return columns_; }
     // Returns the index in columns(); the column count when there is none.
     std::size_t column_named(std::u16string_view name) const;
-    // `row` counts from 1, without the headings.
     bool wants(std::int32_t row) const {
         return row >= range_.first_row && (range_.last_row < range_.first_row || row <= range_.last_row);
     }

@@ -263,7 +263,7 @@ class sheet_reader {
             if (each != piece::element_end || !is_in_row_) continue;
             is_in_row_ = false;
             if (row_.empty()) continue;
-            to_.skip(static_cast<std::int32_t>(line_ - std::exchange(taken_line_, line_) - 1));
+            to_.go_to(static_cast<std::int32_t>(line_));
             if (!to_.take(row_, held_)) return false;
             if (!to_.wants_more()) return true;
         }
@@ -370,7 +370,7 @@ class sheet_reader {
     text_row row_;                 // what the cells show, up to the last one with a value
     text_row held_;                // what cells hold that are no texts
     std::size_t last_column_ = 0;  // also counts cells without a value
-    long line_ = 0, taken_line_ = 0;
+    long line_ = 0;
     bool is_in_row_ = false;
 };
 

@@ -186,17 +186,16 @@ std::int32_t read_text(const definition& of, rows& to, std::u16string_view text,
     made.take_typed(std::move(written));
     line_reader lines(text, format);
     text_row row, stored;
+    std::int32_t line = 0;
     bool fits = true;
     if (format.is_copied && lines.next(row)) made.take_names(row);
     while (fits && made.wants_more() && lines.next(row) && (!format.is_copied || lines.next(stored))) {
+        made.go_to(++line);
         const bool is_empty = row.size() == 1 && !row[0] && made.width() > 1;
-        if (is_empty)
-            made.skip(1);
-        else
-            fits = made.take(row, stored);
+        fits = is_empty || made.take(row, stored);
     }
     if (!lines.is_sound()) {
-        (void)made.begin_row();  // counts the row, for the message
+        made.go_to(++line);
         fits = made.refuse(u"a quote is not closed");
     }
     if (fits && made.end()) return made.count();

@@ -239,7 +239,7 @@ end subroutine
 public subroutine test_imports_tell_what_is_wrong ()
     begin()
     store.ImportString(savecsv, "id,customer~n7,Eve~n12.7,Dan~n")   // => long -1
-    store.GetMessageText()                              // => Row 2: id takes a whole number, not 12.7
+    store.GetMessageText()                              // => Row 3: id takes a whole number, not 12.7
     store.ImportString(savecsv, "id,customer~n7,Eve~n,~n12,Dan~n,~n")   // => long 4
     store.GetMessageText()                              // => ""
     store.Update()                                      // => integer 1
