@@ -100,6 +100,11 @@ std::size_t width_by(const text_format& format, std::u16string_view text) {
 
 std::optional<text_format> find_separator(const definition& of, std::u16string_view text,
                                           const shr::country& there) {
+    const auto parts = [text](const text_format& format) { return width_by(format, text) > 1; };
+    // Our own files have texts with tabs in a single column, or between commas.
+    if (columns_of(of).size() > 1 && text.find(u'\t') != text.npos && parts({}) && !parts(comma_separated) &&
+        !parts(semicolon_separated))
+        return text_format();
     if (!has_unquoted_semicolon(text)) return comma_separated;
     const std::size_t columns = columns_of(of).size(), by_semicolon = width_by(semicolon_separated, text),
                       by_comma = width_by(comma_separated, text);
@@ -107,6 +112,11 @@ std::optional<text_format> find_separator(const definition& of, std::u16string_v
     if (by_comma < 2 && by_semicolon > 1) return semicolon_separated;
     if (there.point == u',' || by_semicolon == columns) return semicolon_separated;
     return by_comma == columns ? std::optional(comma_separated) : std::nullopt;
+}
+
+bool has_semicolons_for_tabs(const definition& of, std::u16string_view text) {
+    return columns_of(of).size() > 1 && text.find(u'\t') == text.npos &&
+           width_by(semicolon_separated, text) > 1;
 }
 
 std::vector<text_row> lines_of(std::u16string_view text, const text_format& format) {

@@ -22,12 +22,14 @@ struct text_format {
 inline const text_format comma_separated{u","}, semicolon_separated{u";"};
 inline constexpr char copied_rows[] = "application/x-orvant-copied-rows";  // the clipboard format
 
-// Finds the separator of a CSV file: a comma when there is no unquoted semicolon, otherwise the sign that
-// gives all lines the same number of items. When both do, or neither, it is the semicolon where numbers have
-// a decimal comma, and elsewhere the sign that gives as many items as there are columns; nullopt when neither
-// does.
+// Finds the separator of a CSV file: a tab when that alone gives all lines the same number of items, a comma
+// when there is no unquoted semicolon, otherwise the one of these two that gives all lines the same number.
+// When both do, or neither, it is the semicolon where numbers have a decimal comma, and elsewhere the sign
+// that gives as many items as there are columns; nullopt when neither does.
 std::optional<text_format> find_separator(const definition& of, std::u16string_view text,
                                           const shr::country& there);
+// Whether a text that should have tabs has none, and semicolons give all lines the same number of items.
+bool has_semicolons_for_tabs(const definition& of, std::u16string_view text);
 
 // Reserves memory for all rows once the first ones tell how long they are. Growing step by step would take
 // longer than writing the text.

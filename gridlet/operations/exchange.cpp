@@ -298,7 +298,8 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
         const auto given = decode(*bytes);
         // In scripts, a text ends at a zero.
         const bool has_zero = given && given->find(u'\0') != given->npos;
-        if (given && !has_zero) return import_text(*given, known, range);
+        const bool is_csv = known == text && given && has_semicolons_for_tabs(definition_, *given);
+        if (given && !has_zero) return import_text(*given, is_csv ? csv : known, range);
         edited_.tell(std::u16string(file) + (has_zero ? u" has a zero byte" : u" is not in UTF-8"));
         return answer::failed;
     }

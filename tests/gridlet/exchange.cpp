@@ -453,7 +453,12 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
     const std::u16string file = (folder.path() / "goods.csv").u16string();
     const sample texts(u"string name\nstring price\n", {u"Th\u00E9|1.250"});
     const std::string book = gridlet::write_workbook(texts.definition, texts.rows, true);
-    const std::tuple<std::string_view, std::u16string_view, std::string_view> cases[] = {
+    const struct {
+        std::string_view bytes;
+        std::u16string_view country;
+        std::string_view rows;
+        std::int32_t type = 2;
+    } cases[] = {
         {"Th\xE9;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},  // Windows-1252
         {"Thé;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},
         {"Thé;12,50\r\n", u"en-GB", "[]"},
@@ -462,12 +467,16 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
         {"Thé;vert,12.50\r\n", u"en-GB", "[]"},  // comma or semicolon?
         {"name,price\r\nThé;vert,12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
         {"\"Thé;vert\",12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
+        {"name\tprice\r\nThé, vert\t12,50\r\n", u"fr-FR", R"([{"name":"Thé, vert","price":12.50}])"},
+        {"Thé\tvert,12.50\r\n", u"fr-FR", R"([{"name":"Thé\tvert","price":12.50}])"},
         {"Thé \xC3,12.50\r\n", u"fr-FR", "[]"},    // damaged UTF-8
         {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"},  // a byte without a letter in any code page
         {{"Th\0;12,50", 9}, u"fr-FR", "[]"},
-        {book, u"de-DE", R"([{"name":"Thé","price":1250.00}])"},
-        {book, u"en-GB", R"([{"name":"Thé","price":1.25}])"}};
-    for (const auto& [bytes, country, rows] : cases) {
+        {"Thé;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])", 1},
+        {book, u"de-DE", R"([{"name":"Thé","price":1250.00}])", 7},
+        {book, u"en-GB", R"([{"name":"Thé","price":1.25}])", 7},
+    };
+    for (const auto& [bytes, country, rows, type] : cases) {
         write_file(file, bytes);
         tests::host host;
         const gridlet::number number = gridlet_engine()->create(host);
@@ -475,7 +484,7 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
         std::u16string mistakes;
         ASSERT_TRUE(it->define(u"string name\ndecimal{2} price\n", mistakes, {}));
         it->set_culture_format(country);
-        EXPECT_EQ(it->import_file(file, bytes == book ? 7 : 0, {}), rows == "[]" ? -1 : 1);
+        EXPECT_EQ(it->import_file(file, type, {}), rows == "[]" ? -1 : 1);
         EXPECT_EQ(win::to_utf8(it->export_json({})), rows);
         gridlet_engine()->destroy(number);
     }
