@@ -176,7 +176,11 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
 bool importer::end() {
     for (const open_number& each : std::exchange(open_, {})) {
         char16_t& point = points_[each.column];
-        const bool has_groups = (by_user_.are_typed || first_year_) && by_user_.there->has_points_in_groups;
+        // SaveAs writes such files, too, but never three places where the column has fewer.
+        const std::int32_t places = columns_[each.column]->type.detail;
+        const bool is_by_people =
+            by_user_.are_typed || first_year_ || (by_user_.is_file && places >= 0 && places < 3);
+        const bool has_groups = is_by_people && by_user_.there->has_points_in_groups;
         if (!point) point = has_groups ? u',' : each.text[each.text.find_first_of(points)];
         value item{columns_[each.column]->type.type};
         std::u16string plain;

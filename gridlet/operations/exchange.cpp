@@ -231,13 +231,13 @@ user_texts object::texts_of_user(bool are_typed, int this_year) {
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
-    return import_lines(given, type, range, false);
+    return import_lines(given, type, range, origin::script);
 }
 
 // Imports text that people have copied elsewhere, or rows that they have copied from a Gridlet.
 std::int32_t object::import_clipboard(std::int32_t type, const import_range& range) {
     const auto copied = type == text ? gui::fetch_from_clipboard(copied_rows) : std::nullopt;
-    if (!copied) return import_lines(gui::text_on_clipboard(), type, range, true);
+    if (!copied) return import_lines(gui::text_on_clipboard(), type, range, origin::clipboard);
     user_texts written = texts_of_user(true, gui::this_year());
     if (has_ended()) return answer::failed;
     written.read_copied = [this](const element& column, const auto& shown, const auto& stored, value& item) {
@@ -257,13 +257,15 @@ std::int32_t object::import_clipboard(std::int32_t type, const import_range& ran
 }
 
 std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, const import_range& range,
-                                  bool are_typed) {
+                                  origin from) {
+    const bool are_typed = from == origin::clipboard;
     const save_type known = save_type_of({}, type);
     const auto format =
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
     const bool by_user = are_typed || (format && format->separator == u";");
     // Only typed dates may lack the year, since a file may be old.
-    const user_texts written = texts_of_user(by_user, are_typed ? gui::this_year() : 0);
+    user_texts written = texts_of_user(by_user, are_typed ? gui::this_year() : 0);
+    written.is_file = from == origin::file && format && format->separator == u"\t";
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         if (known == xml) return read_xml(definition_, rows(), given, range, mistake);
@@ -299,7 +301,7 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
         // In scripts, a text ends at a zero.
         const bool has_zero = given && given->find(u'\0') != given->npos;
         const bool is_csv = known == text && given && has_semicolons_for_tabs(definition_, *given);
-        if (given && !has_zero) return import_text(*given, is_csv ? csv : known, range);
+        if (given && !has_zero) return import_lines(*given, is_csv ? csv : known, range, origin::file);
         edited_.tell(std::u16string(file) + (has_zero ? u" has a zero byte" : u" is not in UTF-8"));
         return answer::failed;
     }

@@ -116,8 +116,9 @@ class object final : public contents {
     template <typename Read>
     std::int32_t import_rows(const Read& read);
     user_texts texts_of_user(bool are_typed, int this_year);
+    enum class origin { script, clipboard, file };
     std::int32_t import_lines(std::u16string_view given, std::int32_t type, const import_range& range,
-                              bool are_typed);
+                              origin from);
     void leave_to_database(buffer in, std::size_t first, std::size_t count);
     bool define_as_entry(const state_reader& state);
     void take_definition(gridlet::definition given);

@@ -469,6 +469,8 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
         {"\"Thé;vert\",12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
         {"name\tprice\r\nThé, vert\t12,50\r\n", u"fr-FR", R"([{"name":"Thé, vert","price":12.50}])"},
         {"Thé\tvert,12.50\r\n", u"fr-FR", R"([{"name":"Thé\tvert","price":12.50}])"},
+        {"Thé\t1.250\r\n", u"de-DE", R"([{"name":"Thé","price":1250.00}])"},
+        {"Thé,1.250\r\n", u"de-DE", R"([{"name":"Thé","price":1.25}])"},
         {"Thé \xC3,12.50\r\n", u"fr-FR", "[]"},    // damaged UTF-8
         {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"},  // a byte without a letter in any code page
         {{"Th\0;12,50", 9}, u"fr-FR", "[]"},
