@@ -92,8 +92,15 @@ constexpr std::u16string_view words_for_true[] = {u"TRUE",       u"WAHR", u"VRAI
 // Reads plain text as a value of the item's type.
 bool importer::read(const std::u16string& text, value& item) const {
     const type wanted = item.type;
-    if (std::int32_t days = 0; first_year_ && wanted >= type::date && shr_is_number(text.c_str()))
-        return read_days(shr_text_to_double(text.c_str()), first_year_, days, item.moment);
+    if (first_year_ && wanted >= type::date && shr_is_number(text.c_str())) {
+        const double number = shr_text_to_double(text.c_str());
+        // 7.5 is hours rather than a time, and 1250 an amount rather than a day before 1927.
+        constexpr double first_day = 10'000;
+        if (wanted == type::time || number < first_day) return false;
+        std::int32_t days = 0;
+        return (wanted == type::datetime || number == std::floor(number)) &&
+               read_days(number, first_year_, days, item.moment);
+    }
     const bool fits = wanted == type::real || wanted == type::double_
                           ? gridlet::read_written(text, wanted, item)
                           : read_item(text, wanted, *by_user_.there, item);
