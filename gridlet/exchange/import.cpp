@@ -143,6 +143,20 @@ static bool has_groups(std::u16string_view text) {
     return true;
 }
 
+// Whether a typed text may be a time, unlike 7,50 and 05.01.2027, or a day, unlike 08:11:15.
+static bool may_be(type of, std::u16string_view text) {
+    const bool has_colon = text.find(u':') != text.npos;
+    if (of == type::date) return !has_colon || text.find_first_not_of(u"0123456789: ") != text.npos;
+    if (of != type::time || has_colon) return true;
+    std::size_t numbers = 0, digits = 0, most_digits = 0;
+    for (const char16_t each : text) {
+        digits = shr::is_digit(each) ? digits + 1 : 0;
+        numbers += digits == 1;
+        most_digits = std::max(most_digits, digits);
+    }
+    return text.find_first_of(u",/-−(") == text.npos && (numbers < 2 || most_digits < 3);
+}
+
 bool importer::read_typed(std::size_t column, const std::u16string& text, std::u16string& plain,
                           value& item) {
     const element& of = *columns_[column];
@@ -176,6 +190,7 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
     // Tries plain text first, as most numbers are plain.
     const bool can_be_plain = is_number(item.type) && (!has_point || by->is_plain);
     if (can_be_plain && read(text, item)) return true;
+    if (by_user_.are_typed && !may_be(item.type, text)) return false;
     const bool is_typed = by_user_.are_typed || is_number(item.type);
     return read(is_typed ? plain = by_user_.as_plain(of, text, *by) : text, item);
 }

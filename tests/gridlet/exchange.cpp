@@ -446,6 +446,28 @@ TEST(GridletExchange, TakesSemicolonsWhereNumbersHaveAComma) {
     }
 }
 
+TEST(GridletExchange, TakesTimesAndDaysAsPeopleWriteThem) {
+    const std::tuple<std::u16string_view, std::u16string_view, std::u16string_view> cases[] = {
+        {u"time", u"8.30", u"08:30:00"},    {u"time", u"0830", u"08:30:00"},
+        {u"time", u"8 Uhr", u"08:00:00"},   {u"time", u"7,50", u"-"},
+        {u"time", u"08/11", u"-"},          {u"time", u"2027-01-05", u"-"},
+        {u"time", u"05.01.2027", u"-"},     {u"date", u"08:11:15", u"-"},
+        {u"date", u"5.1.27", u"2027-01-05"}};
+    for (const auto& [type, written, expected] : cases) {
+        tests::host host;
+        const gridlet::number number = gridlet_engine()->create(host);
+        const auto it = gridlet_engine()->find(number);
+        std::u16string mistakes;
+        ASSERT_TRUE(it->define(u"long id\n" + std::u16string(type) + u" at\n", mistakes, {}));
+        it->set_culture_format(u"de-DE");
+        const bool fits = it->import_text(u"1;" + std::u16string(written), 2, {}) == 1;
+        EXPECT_EQ(narrow(fits ? it->export_json({}) : u"-"),
+                  expected == u"-" ? "-" : "[{\"id\":1,\"at\":\"" + narrow(expected) + "\"}]")
+            << narrow(written) << " in a " << narrow(type);
+        gridlet_engine()->destroy(number);
+    }
+}
+
 TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
     const temporary_folder folder;
     const std::u16string file = (folder.path() / "goods.csv").u16string();
