@@ -248,13 +248,15 @@ bool importer::take(text_row& shown, const text_row& held) {
         return places_.empty() ? start + i - first : i < places_.size() ? places_[i] : columns_.size();
     };
     const auto is_column = [this](const auto& each) { return each && column_named(*each) < columns_.size(); };
-    const auto is_strange = [&](const auto& each) { return each && !is_column(each); };
+    const auto is_empty = [](const auto& each) { return !each || shr::trimmed(*each).empty(); };
+    const auto is_strange = [&](const auto& each) { return !is_empty(each) && !is_column(each); };
+    // The first row may be headings, some of which name no column: the first of these is reported.
+    const auto names = is_first ? std::ranges::count_if(shown, is_column) : 0;
+    const bool are_headings = names > 1 && names >= std::ranges::count_if(shown, is_strange);
     for (std::size_t i = first; i < last; ++i) {
         // Many programs end all lines with the same number of separators, so empty items may be too many.
-        if (column_of(i) < columns_.size() || !shown[i] || shr::trimmed(*shown[i]).empty()) continue;
-        // The first row may be headings, one of which names no column: that one is reported.
-        const bool has_names = is_first && std::ranges::any_of(shown, is_column);
-        const auto& strange = has_names ? *std::ranges::find_if(shown, is_strange) : shown[i];
+        if (!are_headings && (column_of(i) < columns_.size() || is_empty(shown[i]))) continue;
+        const auto& strange = names ? *std::ranges::find_if(shown, is_strange) : shown[i];
         return refuse(u"there is no column for " + strange->substr(0, most_told));
     }
     for (std::size_t i = first; i < last; ++i) {
