@@ -96,6 +96,13 @@ std::size_t width_by(const text_format& format, std::u16string_view text) {
     return width;
 }
 
+// Exports for spreadsheets write ="01234" for a text that looks like a number.
+void read_formulas(text_row& row) {
+    for (auto& each : row)
+        if (each && each->starts_with(u"=\"") && each->find(u'"', 2) == each->size() - 1)
+            each = each->substr(2, each->size() - 3);
+}
+
 }  // namespace
 
 std::optional<text_format> find_separator(const definition& of, std::u16string_view text,
@@ -201,6 +208,7 @@ std::int32_t read_text(const definition& of, rows& to, std::u16string_view text,
     if (format.is_copied && lines.next(row)) made.take_names(row);
     while (fits && made.wants_more() && lines.next(row) && (!format.is_copied || lines.next(stored))) {
         made.go_to(++line);
+        if (!format.is_copied) read_formulas(row);
         const bool is_empty = row.size() == 1 && !row[0] && made.width() > 1;
         fits = is_empty || made.take(row, stored);
     }

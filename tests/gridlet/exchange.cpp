@@ -176,6 +176,7 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         {u"x\tAda\t1\n", {1, -1, 2, 2, 2}, 1, "null Ada"},
         {u"1\t\"Ada \"\"B\"\"\nC\"\n", {}, 1, "1 Ada \"B\"\nC"},
         {u"id\tname\n\n1\tAda\n\n", {}, 1, "1 Ada"},
+        {u"=\"1\"\t=\"007\"\n2\t\"=\"\"008\"\"\"\n3\t=\"a\"&\"b\"\n", {}, 3, "1 007 2 008 3 =\"a\"&\"b\""},
         {u"name\nAda\n\n", {}, 2, "null Ada null null"},
         {u"id\tname\n1\tAda\n12.7\tBob\n", {}, -1, "Row 3: id takes a whole number, not 12.7"},
         {u"1\tAda\t5\n", {}, -1, "Row 1: there is no column for 5"},
