@@ -208,8 +208,9 @@ std::int32_t object::import_rows(const Read& read) {
     return tell_row(count);
 }
 
-// Returns how texts that people have written are read: as if they were typed into the columns.
-user_texts object::texts_of_user(bool are_typed, int this_year) {
+// Returns how texts that people have written are read: as if they were typed into the columns. With
+// `has_names`, a text may be the name that a column shows for its value.
+user_texts object::texts_of_user(bool are_typed, int this_year, bool has_names) {
     user_texts made{&country(), are_typed};
     made.as_plain = [this_year](const element& column, const std::u16string& text, const shr::country& by) {
         return text_behind({column.type.type, &by, std::u16string(column[property::format]), this_year},
@@ -219,7 +220,7 @@ user_texts object::texts_of_user(bool are_typed, int this_year) {
         const type its_type = column.type.type;
         return kind_of(column, its_type).field_text(column, {its_type, &country()}, plain);
     };
-    if (!are_typed) return made;
+    if (!has_names) return made;
     std::vector<std::u16string> names;  // copied: retrieving runs scripts that may change the definition
     for (const element* each : columns_of(definition_))
         if (!(*each)[property::child].empty()) names.push_back(each->name);
@@ -227,6 +228,13 @@ user_texts object::texts_of_user(bool are_typed, int this_year) {
     for (const element* each : columns_of(definition_))
         for (const value_pair& pair : read_pairs((*each)[property::values]))
             made.stored[each->name].try_emplace(pair.shown, pair.stored);
+    if (are_typed) return made;
+    // Where items may also be stored values, these come first.
+    for (auto& [column, known] : made.stored) {
+        std::set<std::optional<std::u16string>> stored;
+        for (const auto& each : known) stored.insert(each.second);
+        std::erase_if(known, [&stored](const auto& each) { return stored.contains(each.first); });
+    }
     return made;
 }
 
@@ -238,7 +246,7 @@ std::int32_t object::import_text(std::u16string_view given, std::int32_t type, c
 std::int32_t object::import_clipboard(std::int32_t type, const import_range& range) {
     const auto copied = type == text ? gui::fetch_from_clipboard(copied_rows) : std::nullopt;
     if (!copied) return import_lines(gui::text_on_clipboard(), type, range, origin::clipboard);
-    user_texts written = texts_of_user(true, gui::this_year());
+    user_texts written = texts_of_user(true, gui::this_year(), true);
     if (has_ended()) return answer::failed;
     written.read_copied = [this](const element& column, const auto& shown, const auto& stored, value& item) {
         // The table may still have the copied row, so the database makes a new value.
@@ -264,7 +272,8 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
     const bool by_user = are_typed || (format && format->separator == u";");
     // Only typed dates may lack the year, since a file may be old.
-    user_texts written = texts_of_user(by_user, are_typed ? gui::this_year() : 0);
+    user_texts written =
+        texts_of_user(by_user, are_typed ? gui::this_year() : 0, by_user || from == origin::file);
     written.is_file = from == origin::file && format && format->separator == u"\t";
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
@@ -285,10 +294,13 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
         edited_.tell(file.empty() ? u"" : std::u16string(file) + u" can't be read");
         return answer::failed;
     }
-    if (known == xlsx || known == other_xlsx)
+    if (known == xlsx || known == other_xlsx) {
+        const user_texts written = texts_of_user(false, 0, true);
+        if (has_ended()) return answer::failed;
         return import_rows([&](std::u16string& mistake) {
-            return read_workbook(definition_, rows(), *bytes, range, mistake, texts_of_user(false, 0));
+            return read_workbook(definition_, rows(), *bytes, range, mistake, written);
         });
+    }
     // XML declares its encoding. Files that were saved here as ANSI declare none, and are decoded first.
     if (known == xml)
         return import_rows([&](std::u16string& mistake) {

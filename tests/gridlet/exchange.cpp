@@ -413,14 +413,19 @@ TEST(GridletExchange, TakesNoNameThatSeveralRowsHave) {
     std::u16string mistakes;
     ASSERT_TRUE(orders->define(u"long client child 'clients'\nlong pieces\n", mistakes, {}));
     const auto clients = gridlet_engine()->find(orders->child_of(u"client"));
-    ASSERT_EQ(clients->import_text(u"1\tAda\n2\tBen\n3\tAda\n4\tCleo\n4\tCleo\n", 1, {}), 5);
+    ASSERT_EQ(clients->import_text(u"1\tAda\n2\tBen\n3\tAda\n4\tCleo\n4\tCleo\n5\t4\n", 1, {}), 6);
     constexpr std::int32_t csv = 2;
     EXPECT_EQ(orders->import_text(u"Ben;5\nCleo;6\n", csv, {}), 2);
     EXPECT_EQ(orders->import_text(u"Ben;5\nAda;6\n", csv, {}), -1);
     EXPECT_EQ(narrow(orders->get_message_text()), "Row 2: client takes what it offers once alone, not Ada");
     EXPECT_EQ(orders->import_text(u"3;6\n", csv, {}), 1) << "the number is its own";
+    const temporary_folder folder;
+    const std::filesystem::path file = folder.path() / "orders.csv";
+    write_file(file, "Ben,7\n4,8\n");
+    EXPECT_EQ(orders->import_file(file.u16string(), csv, {}), 2) << "4 is also the name of 5";
     EXPECT_EQ(narrow(orders->export_json({})),
-              "[{\"client\":2,\"pieces\":5},{\"client\":4,\"pieces\":6},{\"client\":3,\"pieces\":6}]");
+              "[{\"client\":2,\"pieces\":5},{\"client\":4,\"pieces\":6},{\"client\":3,\"pieces\":6},"
+              "{\"client\":2,\"pieces\":7},{\"client\":4,\"pieces\":8}]");
     gridlet_engine()->destroy(number);
 }
 
