@@ -72,3 +72,54 @@ TEST(Docking, ALayoutComesBackWithTheProgram) {
               0);
     unsetenv("ORVANT_REGISTRY");
 }
+
+// Window managers activate a window before its click arrives, and may leave a moment in which none is active.
+TEST(Docking, TextsGoWhereTheUserClicks) {
+    for (const bool is_slow : {false, true}) {
+        SCOPED_TRACE(is_slow);
+        tests::user user;
+        user.then([&] {
+            gui::memory_screen& screen = *gui::memory_screen::get();
+            const HWND frame = GetWindow(GetActiveWindow(), GW_OWNER), client = GetDlgItem(frame, 2000);
+            std::vector<HWND> fields = gui::sheets_in(client);
+            std::ranges::sort(fields, {}, tests::text_of);
+            for (HWND& each : fields) each = GetDlgItem(each, 1000);
+            for (const int floating : {1, 2})  // beside the field of the document
+                SetWindowPos(GetAncestor(fields.at(floating), GA_ROOT), nullptr, 400, floating * 250, 0, 0,
+                             SWP_NOSIZE);
+            user.click(fields[2]);
+            std::u16string told = tests::text_of(frame), texts[3];
+            std::size_t from = 2;
+            for (const std::size_t to : {1, 0, 2, 0, 1, 2}) {
+                user.type(u"7");
+                const HWND top = GetAncestor(fields[to], GA_ROOT);
+                screen.focus(nullptr);
+                if (is_slow) user.wait();
+                screen.focus(top);
+                if (is_slow) {
+                    user.wait();
+                    EXPECT_EQ(GetFocus(), fields[top == frame ? from : to])
+                        << "a floating sheet keeps the keys";
+                    EXPECT_EQ(SendMessageW(client, WM_MDIGETACTIVE, 0, 0),
+                              reinterpret_cast<LRESULT>(GetParent(GetFocus())));
+                    EXPECT_EQ(screen.focused(), top) << "the display isn't asked for another window";
+                }
+                user.click(fields[to]);
+                EXPECT_EQ(GetFocus(), fields[to]);
+                told += (texts[from] += u'7') + u":" + u"123"[from] + u" ";
+                EXPECT_EQ(tests::text_of(frame), told);
+                from = to;
+            }
+            user.close(frame);
+        });
+        EXPECT_EQ(
+            tests::run("windows/jobs", {{"windowmdi", "windowdocking"},
+                                        {"job here, one, two", "job here, one, two, three"},
+                                        {"OpenSheetWithParm(one, \"1\", this, 0, arrangelayer)",
+                                         "OpenSheetWithParmAsDocument(one, \"1\", this, \"one\")\n"
+                                         "    OpenSheetWithParm(three, \"3\", this)"},
+                                        {"    string number\n", "    string number\n    dockingside = 5\n"},
+                                        {"    frame.note(\">\")\n", ""}}),
+            0);
+    }
+}

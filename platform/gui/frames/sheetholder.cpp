@@ -44,9 +44,10 @@ bool sheet_holder::can_activate(HWND sheet) const {
 // while the old sheet is still the active one. False when that script leads elsewhere.
 bool sheet_holder::leave_text_for(HWND sheet) {
     const HWND old = active_, focus = mine().focus;
-    if (!sheet || !old || !focus || !win::is_by_user() || !shares_focus(mine().active) ||
-        lies_in(sheet, focus) || facts_of(sheet).has(WS_MINIMIZE))
-        return true;
+    if (!sheet || !old || !win::is_by_user() || !shares_focus(mine().active)) return true;
+    end_left_texts(old);  // a floating sheet loses the focus with its window, maybe before
+    if (mine().focus != focus && lies_in(old, mine().focus)) return false;
+    if (!focus || lies_in(sheet, focus) || facts_of(sheet).has(WS_MINIMIZE)) return true;
     return leave_focus_for(sheet) || is_ending(old);
 }
 
@@ -73,8 +74,8 @@ void sheet_holder::activate(HWND sheet) {
         if (gone() || active_ != sheet) return;
         about(sheet, true);
         if (gone() || active_ != sheet) return;
-        // When the user comes back to the frame, the focus goes to this area, which passes it to its active
-        // sheet, also when that floats.
+        // When the user comes back to the frame, the active sheet of this area gets the keys, also when it
+        // floats.
         if (top_part* const frame = top_part_of(top_of(window()))) frame->last_focus = window();
         focus_active();
     }

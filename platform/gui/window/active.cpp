@@ -56,6 +56,14 @@ void activate_sheet_around(HWND focus) {
             return keep_control(area->window(), [&] { area->activate(each); });
 }
 
+// Returns the window that has the keys while this one is active. For a frame it may be the floating one of
+// its active sheet, which isn't activated for that: a click into the frame may follow.
+HWND window_with_keys(HWND active) {
+    const top_part* const top = top_part_of(active);
+    const auto* const area = top ? control_of<sheet_holder>(top->last_focus) : nullptr;
+    return area && area->active() ? top_of(area->active()) : active;
+}
+
 void tell_inactive(HWND old, HWND next) {
     if (top_part* const top = top_part_of(old); top && IsChild(old, mine().focus))
         top->last_focus = mine().focus;
@@ -123,15 +131,18 @@ bool activate(HWND window, reason why) {
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));
     // The display may tell that a window is active before it tells that the window is no icon any more.
     const bool can_work = !(facts_of(window).style & (WS_DISABLED | WS_MINIMIZE));
-    if (state.active == window && !lies_in(window, state.focus)) set_focus(can_work ? window : nullptr);
+    if (state.active == window && !lies_in(window_with_keys(window), state.focus))
+        set_focus(can_work ? window : nullptr);
     return state.active == window;
 }
 
-void take_default_focus(HWND window) {
+void take_default_focus(HWND active) {
+    const HWND window = window_with_keys(active);
     if (lies_in(window, mine().focus)) return;
     top_part* const top = top_part_of(window);
-    const HWND last = top ? top->last_focus : nullptr;
-    set_focus(lies_in(window, last) ? last : window);
+    const HWND last = top ? top->last_focus : nullptr, to = lies_in(window, last) ? last : window;
+    set_focus(to);
+    if (mine().focus == to) activate_sheet_around(to);
 }
 
 void let_go(HWND window) {
