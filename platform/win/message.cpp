@@ -211,7 +211,8 @@ LRESULT DispatchMessageW(const MSG* message) {
         return 0;
     }
     const bool is_key = message->message >= WM_KEYDOWN && message->message <= WM_CHAR;
-    const bool is_press = message->message == WM_LBUTTONDOWN || message->message == WM_LBUTTONDBLCLK;
+    const bool is_press = message->message == WM_LBUTTONDOWN || message->message == WM_LBUTTONDBLCLK ||
+                          message->message == WM_NCLBUTTONDOWN || message->message == WM_NCLBUTTONDBLCLK;
     if ((is_key || is_press) && win::part_of(message->hwnd))
         return is_key ? win::upper_layer->give_key(*message) : win::upper_layer->give_press(*message);
     return win::call_window(message->hwnd, message->message, message->wParam, message->lParam);

@@ -154,18 +154,30 @@ TEST(Sheets, TakeAClickAlsoAfterAQuestionInTheOneBefore) {
     user.then([&] {
         const HWND desk = GetActiveWindow(), area = GetDlgItem(desk, 2000), text = GetFocus();
         const HWND sheet = GetParent(text), other = GetWindow(sheet, GW_HWNDNEXT);
-        user.type(u"Ann");
-        user.then([&] {
-            user.let_go();
-            user.press("Enter");
-        });
-        user.hold({other, {30, 74}});
-        EXPECT_EQ(SendMessageW(area, WM_MDIGETACTIVE, 0, 0), reinterpret_cast<LRESULT>(other));
+        const auto active = [&] { return reinterpret_cast<HWND>(SendMessageW(area, WM_MDIGETACTIVE, 0, 0)); };
+        const auto press = [&](const tests::spot& where) {
+            user.click(text);
+            EXPECT_EQ(active(), sheet);
+            EXPECT_EQ(GetFocus(), text);
+            user.type(u"Ann");
+            user.then([&] {
+                user.let_go();
+                user.press("Enter");
+            });
+            user.hold(where);
+        };
+        press({other, {30, 74}});
+        EXPECT_EQ(active(), other);
         EXPECT_TRUE(user.sees(u"Full up"));
-        user.click(text);
-        EXPECT_EQ(SendMessageW(area, WM_MDIGETACTIVE, 0, 0), reinterpret_cast<LRESULT>(sheet));
-        EXPECT_EQ(GetFocus(), text);
-        user.click({other, {30, 74}});
+        press({other, {30, 74}});  // no longer full, so it can be closed
+        RECT place{}, now{};
+        GetWindowRect(other, &place);
+        press(draw::point{place.left + 60, place.top + 14});
+        user.point_at(draw::point{place.left + 90, place.top + 34});
+        GetWindowRect(other, &now);
+        EXPECT_EQ(now.left, place.left) << "the title was let go";
+        press(draw::point{place.right - 16, place.top + 14});
+        EXPECT_FALSE(IsWindow(other));
         user.close(desk);
         if (IsWindow(desk)) DestroyWindow(desk);
     });

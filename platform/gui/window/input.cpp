@@ -276,16 +276,19 @@ bool is_pressed() {
 }
 
 // A script that runs at the press, or before it in the text that the user leaves, may take long, and the user
-// may release the button meanwhile. A window that has captured the pointer would wait for that release, so it
-// is told here.
+// may release the button meanwhile. A window that has captured the pointer, also for its title or scroll bar,
+// would wait for that release, so it is told here.
 LRESULT give_press(const MSG& press) {
     const bool is_by_hand = press.time == mine().last_click.time;  // not posted by a program
     const HWND before = mine().capture;
     const LRESULT answer = win::call_window(press.hwnd, press.message, press.wParam, press.lParam);
     const HWND holds = mine().capture;
     if (holds && holds != before && is_by_hand && !is_pressed()) {
-        const draw::point place = draw::point{press.pt.x, press.pt.y} - inner_on_screen(holds).corner();
-        SendMessageW(holds, WM_LBUTTONUP, 0, pack(place.x, place.y));
+        input release{input_kind::button_up};
+        release.button = 1;
+        release.on_screen = {press.pt.x, press.pt.y};
+        const draw::point place = release.on_screen - inner_on_screen(holds).corner();
+        if (!drag_frame(release)) SendMessageW(holds, WM_LBUTTONUP, 0, pack(place.x, place.y));
     }
     return answer;
 }
