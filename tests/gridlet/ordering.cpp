@@ -103,7 +103,8 @@ TEST(GridletOrder, RetrievingLeadsToTheFirstRow) {
     const gridlet::number number = gridlet::make_gridlet(session);
     const auto it = gridlet::find_gridlet(number);
     std::u16string mistakes;
-    ASSERT_TRUE(it->define(u"gridlet sort 'name' filter town = 'Rom'\nstring name\nstring town\n", mistakes, {}))
+    ASSERT_TRUE(
+        it->define(u"gridlet sort 'name' filter town = 'Rom'\nstring name\nstring town\n", mistakes, {}))
         << narrow(mistakes);
     constexpr std::u16string_view people =
         u"[[\"Zoe\",\"Rom\"],[\"Ada\",\"Oslo\"],[\"Bob\",\"Rom\"],[\"Eve\",\"Rom\"]]";

@@ -41,16 +41,24 @@ TEST(DatePickers, TakeWholeDates) {
     for (const row& row :
          {row{u"dd.mm.yyyy", u"29022028", u"29.02.2028"},
           row{u"dd.mm.yyyy", u"31.2.2026", u"31.2.2026"},  // there is no such day
-          row{u"dd.mm.yyyy", u"20260317", u"17.03.2026"}, row{u"dd.mm.yyyy", u"2026031", u"2026031"},
-          row{u"dd.mm.yyyy", u"2022031", u"2022031"}, row{u"dd.mm.yyyy", u"5032027", u"05.03.2027"},
-          row{u"dd.mm.yyyy", u"20269999", u"20269999"}, row{u"dd.mm.yyyy", u"17132026", u"17132026"},
+          row{u"dd.mm.yyyy", u"20260317", u"17.03.2026"},
+          row{u"dd.mm.yyyy", u"2026031", u"2026031"},
+          row{u"dd.mm.yyyy", u"2022031", u"2022031"},
+          row{u"dd.mm.yyyy", u"5032027", u"05.03.2027"},
+          row{u"dd.mm.yyyy", u"20269999", u"20269999"},
+          row{u"dd.mm.yyyy", u"17132026", u"17132026"},
           row{u"dd.mm.yyyy", u"2026999917032026", u"17.03.2026"},
-          row{u"dd.mm.yyyy", u"50320262027", u"05.03.2027"}, row{u"dd.mm.yy", u"17032627", u"17.03.27"},
-          row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
-          row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"},
-          row{nullptr, u"202603177", u"2026-03-17"}, row{nullptr, u"9913991220260317", u"2026-03-17"},
+          row{u"dd.mm.yyyy", u"50320262027", u"05.03.2027"},
+          row{u"dd.mm.yy", u"17032627", u"17.03.27"},
+          row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"},
+          row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
+          row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"},
+          row{nullptr, u"5.3.2026", u"2026-03-05"},
+          row{nullptr, u"202603177", u"2026-03-17"},
+          row{nullptr, u"9913991220260317", u"2026-03-17"},
           row{u"yyyy-mm-dd", u"2027-02-1516", u"2027-02-16"},  // the day was still marked
-          row{u"dd.mm.yyyy", u"15.3.20272028", u"15.03.2028"}, row{u"dd.mm.yyyy", u"15.3.20271", u"15.3.20271"},
+          row{u"dd.mm.yyyy", u"15.3.20272028", u"15.03.2028"},
+          row{u"dd.mm.yyyy", u"15.3.20271", u"15.3.20271"},
           row{u"ddd dd.mm", u"05", u"Mon 05.01"}}) {  // a mask without a year takes no whole date
         ask(picker, DTM_SETFORMATW, 0, row.mask);
         ask(picker, DTM_SETSYSTEMTIME, 0, &value);
