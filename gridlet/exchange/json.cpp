@@ -185,6 +185,8 @@ class reader {
                                given_.find(row, status_key) != no_item;
         std::vector<std::pair<std::size_t, value>> items;
         if (!take_items(has_state ? values : row, by_key_ || has_state, items)) return false;
+        if (items.empty() && by_key_ && !has_state && given_.count(row) > 0)
+            return fail(u"There is no column for " + given_.key(given_.child(row, 0)));
         // With a state, the row tells which items are changed.
         const bool is_changed = !has_state && !import_.range().are_retrieved;
         row_record made{is_changed ? status::new_changed : status::unchanged};

@@ -85,9 +85,12 @@ class reader {
             const shr::xml::piece each = from.next();
             bool fits = each != shr::xml::piece::mistake;
             if (each == shr::xml::piece::end) return import_.count();
-            if (each == shr::xml::piece::element && ++depth == 2) is_wanted_ = import_.begin_row();
+            if (each == shr::xml::piece::element && ++depth == 2) begin_row(from);
             if (each == shr::xml::piece::element && depth == 3) begin_item(from.name());
             if (each == shr::xml::piece::text && depth >= 3) text_ += from.text();
+            if (each == shr::xml::piece::text && depth == 2 &&
+                from.text().find_first_not_of(" \t\r\n") != std::string::npos)
+                strange_ = row_name_;
             if (each == shr::xml::piece::element_end) fits = end_element(depth--);
             if (fits) continue;
             mistake = import_.mistake().empty() ? u"The XML text can't be read" : import_.mistake();
@@ -97,6 +100,12 @@ class reader {
     }
 
   private:
+    void begin_row(const shr::xml::reader& from) {
+        is_wanted_ = import_.begin_row();
+        row_name_ = win::from_utf8(from.name());
+        const auto attributes = from.attributes();
+        if (!attributes.empty()) strange_ = u"the attribute " + win::from_utf8(attributes[0].first);
+    }
     void begin_item(const std::string& name) {
         text_.clear();
         const std::u16string wanted = without_escapes(win::from_utf8(name));
@@ -112,7 +121,8 @@ class reader {
             items_.emplace_back(column_, item);
         }
         if (depth != 2) return true;
-        // A row in which no element names a column belongs to another kind of document.
+        // A row that says something, but has no element that names a column, belongs to another kind of
+        // document.
         const std::u16string strange = std::exchange(strange_, {});
         if (is_wanted_ && items_.empty() && !strange.empty())
             return import_.refuse(u"there is no column for " + strange);
@@ -130,7 +140,7 @@ class reader {
     importer import_;
     std::string text_;
     std::size_t column_ = 0;
-    std::u16string strange_;  // an element of the row that names no column
+    std::u16string row_name_, strange_;  // the row's element, and something in it that names no column
     std::vector<std::pair<std::size_t, value>> items_;
     std::deque<std::u16string> texts_;
     bool is_wanted_ = false;

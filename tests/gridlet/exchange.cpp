@@ -236,6 +236,7 @@ TEST(GridletExchange, WritesJsonWithStatesAndReadsThem) {
         {u"[{\"id\":1},{\"id\":\"x\"}]", u"A value does not fit column id in row 2"},
         {u"{\"main\":5}", u"Rows stand in a list"},
         {u"[5]", u"A row is an object or a list in row 1"},
+        {u"[{\"error\":\"closed\"}]", u"There is no column for error in row 1"},
         {u"[{\"status\":9,\"values\":{}}]", u"There is no such status in row 1"}};
     for (const auto& [json, expected] : wrong) {
         EXPECT_EQ(gridlet::read_json(back.definition, back.rows, json, {}, true, mistake), -1);
@@ -385,7 +386,8 @@ TEST(GridletExchange, RefusesOtherXml) {
     for (const std::u16string_view wrong :
          {u"", u"<rows><row>", u"<!DOCTYPE rows [<!ENTITY a 'b'>]><rows><row><id>&a;</id></row></rows>",
           u"<rows><row><id>1</id></row><row><id>x</id></row></rows>",
-          u"<shop><rows><row><id>1</id></row></rows></shop>"}) {
+          u"<shop><rows><row><id>1</id></row></rows></shop>", u"<rows><row id='1'/></rows>",
+          u"<rows><day>Monday</day><row><id>1</id></row></rows>"}) {
         sample made(u"long id\n");
         EXPECT_EQ(gridlet::read_xml(made.definition, made.rows, wrong, {}, mistake), -1) << narrow(wrong);
         EXPECT_EQ(made.rows.count(buffer::main), 0u);
