@@ -1,10 +1,30 @@
 #include "draw/picturelist.h"
 
+#include <algorithm>
+
+#include "draw/painterstate.h"
+
 namespace draw {
+
+namespace {
+
+// Returns a smaller copy of a photograph, since a list may have hundreds of them.
+std::shared_ptr<const picture> without_needless_pixels(std::shared_ptr<const picture> given, size each) {
+    const size area = given->area(), enough = picture_list::enough_for(each);
+    const size kept{std::min(area.width, enough.width), std::min(area.height, enough.height)};
+    if (kept == area || kept.empty() || given->is_drawn() || given->frames() > 1 ||
+        !given->other_sizes().empty())
+        return given;
+    const auto made = std::make_shared<picture>(kept);
+    std::ranges::copy(scaled(given->pixels(), area, kept), made->pixels().begin());
+    return made;
+}
+
+}  // namespace
 
 int picture_list::add(std::shared_ptr<const picture> shown, std::optional<colour> key) {
     if (!shown) return -1;
-    pictures_.push_back({std::move(shown), key});
+    pictures_.push_back({key ? std::move(shown) : without_needless_pixels(std::move(shown), each_), key});
     return count() - 1;
 }
 

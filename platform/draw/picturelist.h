@@ -19,6 +19,9 @@ class picture_list {
     int count() const { return static_cast<int>(pictures_.size()); }
     bool has(int place) const { return place >= 0 && place < count(); }
 
+    // The pixels that are kept of each picture at most: enough to magnify it on any screen.
+    static size enough_for(size each) { return {4 * each.width, 4 * each.height}; }
+
     // Returns the index of the added picture. It is scaled to `each`; pixels of the key colour are not drawn.
     int add(std::shared_ptr<const picture>, std::optional<colour> key = {});
     bool replace(int place, std::shared_ptr<const picture>, std::optional<colour> key = {});

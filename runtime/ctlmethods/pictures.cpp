@@ -33,13 +33,15 @@ bool draw_control(FN_CTLDATA& control, std::int32_t x, std::int32_t y) {
 
 std::int32_t add_picture(FN_CTLDATA& control, std::shared_ptr<draw::picture_list>& list,
                          std::u16string_view name, const picture_fields& names) {
-    const std::shared_ptr<const draw::picture> picture = windows::find_picture(control.session, name);
-    if (!picture) return -1;
+    constexpr std::int32_t largest = 1024;
     const visible_fields fields(control);
+    draw::size each = list ? list->each()
+                           : draw::size{std::min(fields.number(names.width), largest),
+                                        std::min(fields.number(names.height), largest)};
+    const std::shared_ptr<const draw::picture> picture = windows::find_picture(
+        control.session, name, each.empty() ? draw::size{} : draw::picture_list::enough_for(each));
+    if (!picture) return -1;
     if (!list) {
-        constexpr std::int32_t largest = 1024;
-        draw::size each{std::min(fields.number(names.width), largest),
-                        std::min(fields.number(names.height), largest)};
         if (each.width <= 0) each.width = std::min(picture->area().width, largest);
         if (each.height <= 0) each.height = std::min(picture->area().height, largest);
         fields.set(names.width, each.width);

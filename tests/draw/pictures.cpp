@@ -273,6 +273,10 @@ TEST(PictureList, PutsAndLaysOver) {
     EXPECT_TRUE(list.remove(0));
     EXPECT_EQ(list.at(0), mark);
     EXPECT_FALSE(list.remove(1));
+    // Of a photograph, a list has only the pixels that it may show.
+    EXPECT_EQ(list.add(std::make_shared<picture>(size{400, 300}, red)), 1);
+    EXPECT_EQ(list.at(1)->area(), picture_list::enough_for({2, 1}));
+    EXPECT_EQ(list.at(1)->at({0, 0}), red);
 }
 
 }  // namespace

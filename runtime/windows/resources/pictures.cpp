@@ -3,6 +3,7 @@
 #include <charconv>
 #include <map>
 
+#include "draw/fewerpixels.h"
 #include "gui/drawings.h"
 #include "gui/window.h"
 #include "objmgr/libraryfiles.h"
@@ -61,11 +62,11 @@ std::string bytes_of_file(COB_THIS* session, const std::u16string& name) {
     return win::read_file(*path).value_or("");
 }
 
-shared_picture read_picture(COB_THIS* session, const std::u16string& name) {
+shared_picture read_picture(COB_THIS* session, const std::u16string& name, draw::size enough) {
     if (name.find(u'!') != name.npos)
         if (shared_picture found = stock_picture(name)) return found;
     const std::string bytes = windows::find_bytes(session, name);
-    return draw::read_picture(std::as_bytes(std::span(bytes)));
+    return draw::read_for_area(std::as_bytes(std::span(bytes)), enough);
 }
 
 bool is_name(std::u16string_view name, const char16_t* other) {
@@ -79,16 +80,16 @@ std::string windows::find_bytes(COB_THIS* session, const std::u16string& name) {
     return bytes.empty() ? bytes_of_file(session, name) : bytes;
 }
 
-shared_picture windows::find_picture(COB_THIS* session, std::u16string_view name) {
+shared_picture windows::find_picture(COB_THIS* session, std::u16string_view name, draw::size enough) {
     if (name.empty()) return nullptr;
     session_windows* const windows = session ? windows_of(session) : nullptr;
-    if (!windows) return read_picture(session, std::u16string(name));
+    if (!windows) return read_picture(session, std::u16string(name), enough);
     auto& known = windows->attached.get<known_pictures>().by_name;
     if (const auto found = known.find(name); found != known.end())
         if (shared_picture picture = found->second.lock()) return picture;
-    shared_picture picture = read_picture(session, std::u16string(name));
+    shared_picture picture = read_picture(session, std::u16string(name), enough);
     std::erase_if(known, [](const auto& each) { return each.second.expired(); });
-    if (picture) known.emplace(name, picture);
+    if (picture && enough.empty()) known.emplace(name, picture);
     return picture;
 }
 

@@ -14,8 +14,10 @@
 
 namespace windows {
 // Finds a stock picture, whose name ends with "!", or reads a file. Returns null when that fails. While a
-// picture is in use, further calls return the same one.
-std::shared_ptr<const draw::picture> find_picture(COB_THIS* session, std::u16string_view name);
+// picture is in use, further calls return the same one. With `enough`, a photograph may have only the pixels
+// that this area needs, and is no longer shared.
+std::shared_ptr<const draw::picture> find_picture(COB_THIS* session, std::u16string_view name,
+                                                  draw::size enough = {});
 std::string find_bytes(COB_THIS* session, const std::u16string& name);  // empty when there is no such file
 void set_pointer(COB_THIS* session, HWND window, std::u16string_view name);
 void set_icon(COB_THIS* session, HWND window, std::u16string_view name);
