@@ -93,12 +93,12 @@ constexpr std::u16string_view words_for_true[] = {u"TRUE",       u"WAHR", u"VRAI
 bool importer::read(const std::u16string& text, value& item) const {
     const type wanted = item.type;
     if (first_year_ && wanted >= type::date && shr_is_number(text.c_str())) {
+        // Workbooks count days, and a cell that has lost its format shows such a number. Below 10000, before
+        // the year 1927, it is an amount or hours.
         const double number = shr_text_to_double(text.c_str());
-        // 7.5 is hours rather than a time, and 1250 an amount rather than a day before 1927.
-        constexpr double first_day = 10'000;
-        if (wanted == type::time || number < first_day) return false;
+        const bool is_day = wanted == type::date && number == std::floor(number);
         std::int32_t days = 0;
-        return (wanted == type::datetime || number == std::floor(number)) &&
+        return (is_day || wanted == type::datetime) && number >= 10'000 &&
                read_days(number, first_year_, days, item.moment);
     }
     const bool fits = wanted == type::real || wanted == type::double_
@@ -113,13 +113,12 @@ bool importer::read(const std::u16string& text, value& item) const {
     return is_word && convert(item, wanted);
 }
 
-constexpr std::u16string_view points = u".,";
+constexpr std::u16string_view points = u".,", digits = u"0123456789";
 constexpr std::size_t most_told = 100;  // how many letters of a refused text a message shows
 
 // Returns the decimal point of a number; 0 without one, and for 1.250 and 1,250, where the sign may also
 // separate groups.
 static char16_t point_in(std::u16string_view text, type of) {
-    constexpr std::u16string_view digits = u"0123456789";
     const std::size_t begin = std::min(text.find_first_of(digits), text.size());
     text = text.substr(begin, text.find_last_of(digits) + 1 - begin);
     const std::size_t last = text.find_last_of(points);
@@ -132,29 +131,24 @@ static char16_t point_in(std::u16string_view text, type of) {
     return is_whole(of) ? other : u'\0';
 }
 
-// Whether each point between digits has a group of three behind it, unlike those of a date.
+// Whether each point behind a digit has a group of three digits behind it, unlike those of a date.
 static bool has_groups(std::u16string_view text) {
-    const auto is_digit_at = [text](std::size_t at) { return at < text.size() && shr::is_digit(text[at]); };
     for (std::size_t at = 1; at < text.size(); ++at) {
-        if (text[at] != u'.' || !is_digit_at(at - 1)) continue;
-        if (!is_digit_at(at + 1) || !is_digit_at(at + 2) || !is_digit_at(at + 3) || is_digit_at(at + 4))
-            return false;
+        if (text[at] != u'.' || !shr::is_digit(text[at - 1])) continue;
+        if (std::min(text.find_first_not_of(digits, at + 1), text.size()) != at + 4) return false;
     }
     return true;
 }
 
-// Whether a typed text may be a time, unlike 7,50 and 05.01.2027, or a day, unlike 08:11:15.
+// Typed texts are read leniently, since the user sees what becomes of them. Here nobody does: a time has a
+// colon, or is written like 8.30 or 0830, unlike 7,50 and 05.01.2027; and 08:11:15 is no day.
 static bool may_be(type of, std::u16string_view text) {
     const bool has_colon = text.find(u':') != text.npos;
     if (of == type::date) return !has_colon || text.find_first_not_of(u"0123456789: ") != text.npos;
     if (of != type::time || has_colon) return true;
-    std::size_t numbers = 0, digits = 0, most_digits = 0;
-    for (const char16_t each : text) {
-        digits = shr::is_digit(each) ? digits + 1 : 0;
-        numbers += digits == 1;
-        most_digits = std::max(most_digits, digits);
-    }
-    return text.find_first_of(u",/-−(") == text.npos && (numbers < 2 || most_digits < 3);
+    const auto is_digit = [](char16_t each, bool) { return shr::is_digit(each); };
+    const bool has_long_number = std::search_n(text.begin(), text.end(), 3, true, is_digit) != text.end();
+    return text.find_first_of(u",/-−(") == text.npos && !(has_long_number && text.find(u'.') != text.npos);
 }
 
 bool importer::read_typed(std::size_t column, const std::u16string& text, std::u16string& plain,
@@ -190,7 +184,7 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
     // Tries plain text first, as most numbers are plain.
     const bool can_be_plain = is_number(item.type) && (!has_point || by->is_plain);
     if (can_be_plain && read(text, item)) return true;
-    if (by_user_.are_typed && !may_be(item.type, text)) return false;
+    if (!may_be(item.type, text)) return false;
     const bool is_typed = by_user_.are_typed || is_number(item.type);
     return read(is_typed ? plain = by_user_.as_plain(of, text, *by) : text, item);
 }
@@ -202,8 +196,8 @@ bool importer::end() {
         const std::int32_t places = columns_[each.column]->type.detail;
         const bool is_by_people =
             by_user_.are_typed || first_year_ || (by_user_.is_file && places >= 0 && places < 3);
-        const bool has_groups = is_by_people && by_user_.there->has_points_in_groups;
-        if (!point) point = has_groups ? u',' : each.text[each.text.find_first_of(points)];
+        const bool is_group = is_by_people && by_user_.there->has_points_in_groups;
+        if (!point) point = is_group ? u',' : each.text[each.text.find_first_of(points)];
         value item{columns_[each.column]->type.type};
         std::u16string plain;
         const std::size_t place = rows_.count(range_.to) - static_cast<std::size_t>(count_ - each.place);
@@ -252,10 +246,9 @@ bool importer::take(text_row& shown, const text_row& held) {
     const auto is_strange = [&](const auto& each) { return !is_empty(each) && !is_column(each); };
     // The first row may be headings, some of which name no column: the first of these is reported.
     const auto names = is_first ? std::ranges::count_if(shown, is_column) : 0;
-    const bool are_headings = names > 1 && names >= std::ranges::count_if(shown, is_strange);
     for (std::size_t i = first; i < last; ++i) {
         // Many programs end all lines with the same number of separators, so empty items may be too many.
-        if (!are_headings && (column_of(i) < columns_.size() || is_empty(shown[i]))) continue;
+        if (names < 2 && (column_of(i) < columns_.size() || is_empty(shown[i]))) continue;
         const auto& strange = names ? *std::ranges::find_if(shown, is_strange) : shown[i];
         return refuse(u"there is no column for " + strange->substr(0, most_told));
     }

@@ -107,15 +107,13 @@ void read_formulas(text_row& row) {
 
 std::optional<text_format> find_separator(const definition& of, std::u16string_view text,
                                           const shr::country& there) {
-    const auto parts = [text](const text_format& format) { return width_by(format, text) > 1; };
-    // Our own files have texts with tabs in a single column, or between commas.
-    if (columns_of(of).size() > 1 && text.find(u'\t') != text.npos && parts({}) && !parts(comma_separated) &&
-        !parts(semicolon_separated))
-        return text_format();
-    if (!has_unquoted_semicolon(text)) return comma_separated;
+    const bool has_tab = text.find(u'\t') != text.npos, has_semicolon = has_unquoted_semicolon(text);
+    if (!has_tab && !has_semicolon) return comma_separated;
     const std::size_t columns = columns_of(of).size(), by_semicolon = width_by(semicolon_separated, text),
                       by_comma = width_by(comma_separated, text);
-    if (by_semicolon < 2 && by_comma > 1) return comma_separated;
+    // Our own files have texts with tabs in a single column, or between commas.
+    if (by_semicolon < 2 && by_comma < 2 && columns > 1 && width_by({}, text) > 1) return text_format();
+    if (!has_semicolon || (by_semicolon < 2 && by_comma > 1)) return comma_separated;
     if (by_comma < 2 && by_semicolon > 1) return semicolon_separated;
     if (there.point == u',' || by_semicolon == columns) return semicolon_separated;
     return by_comma == columns ? std::optional(comma_separated) : std::nullopt;

@@ -208,10 +208,12 @@ std::int32_t object::import_rows(const Read& read) {
     return tell_row(count);
 }
 
-// Returns how texts that people have written are read: as if they were typed into the columns. With
-// `has_names`, a text may be the name that a column shows for its value.
-user_texts object::texts_of_user(bool are_typed, int this_year, bool has_names) {
+// Returns how texts that people have written are read: as if they were typed into the columns. A text may
+// also be the name that a column shows for its value, unless a script has written it plainly.
+user_texts object::texts_of_user(origin from, bool are_typed) {
     user_texts made{&country(), are_typed};
+    // Only dates on the clipboard may lack the year, since a file may be old.
+    const int this_year = from == origin::clipboard ? gui::this_year() : 0;
     made.as_plain = [this_year](const element& column, const std::u16string& text, const shr::country& by) {
         return text_behind({column.type.type, &by, std::u16string(column[property::format]), this_year},
                            text);
@@ -220,7 +222,7 @@ user_texts object::texts_of_user(bool are_typed, int this_year, bool has_names) 
         const type its_type = column.type.type;
         return kind_of(column, its_type).field_text(column, {its_type, &country()}, plain);
     };
-    if (!has_names) return made;
+    if (from == origin::script && !are_typed) return made;
     std::vector<std::u16string> names;  // copied: retrieving runs scripts that may change the definition
     for (const element* each : columns_of(definition_))
         if (!(*each)[property::child].empty()) names.push_back(each->name);
@@ -246,7 +248,7 @@ std::int32_t object::import_text(std::u16string_view given, std::int32_t type, c
 std::int32_t object::import_clipboard(std::int32_t type, const import_range& range) {
     const auto copied = type == text ? gui::fetch_from_clipboard(copied_rows) : std::nullopt;
     if (!copied) return import_lines(gui::text_on_clipboard(), type, range, origin::clipboard);
-    user_texts written = texts_of_user(true, gui::this_year(), true);
+    user_texts written = texts_of_user(origin::clipboard, true);
     if (has_ended()) return answer::failed;
     written.read_copied = [this](const element& column, const auto& shown, const auto& stored, value& item) {
         // The table may still have the copied row, so the database makes a new value.
@@ -266,14 +268,11 @@ std::int32_t object::import_clipboard(std::int32_t type, const import_range& ran
 
 std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, const import_range& range,
                                   origin from) {
-    const bool are_typed = from == origin::clipboard;
     const save_type known = save_type_of({}, type);
     const auto format =
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
-    const bool by_user = are_typed || (format && format->separator == u";");
-    // Only typed dates may lack the year, since a file may be old.
     user_texts written =
-        texts_of_user(by_user, are_typed ? gui::this_year() : 0, by_user || from == origin::file);
+        texts_of_user(from, from == origin::clipboard || (format && format->separator == u";"));
     written.is_file = from == origin::file && format && format->separator == u"\t";
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
@@ -295,7 +294,7 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
         return answer::failed;
     }
     if (known == xlsx || known == other_xlsx) {
-        const user_texts written = texts_of_user(false, 0, true);
+        const user_texts written = texts_of_user(origin::file, false);
         if (has_ended()) return answer::failed;
         return import_rows([&](std::u16string& mistake) {
             return read_workbook(definition_, rows(), *bytes, range, mistake, written);

@@ -115,8 +115,8 @@ class object final : public contents {
                             std::int32_t encoding);
     template <typename Read>
     std::int32_t import_rows(const Read& read);
-    user_texts texts_of_user(bool are_typed, int this_year, bool has_names);
     enum class origin { script, clipboard, file };
+    user_texts texts_of_user(origin from, bool are_typed);
     std::int32_t import_lines(std::u16string_view given, std::int32_t type, const import_range& range,
                               origin from);
     void leave_to_database(buffer in, std::size_t first, std::size_t count);

@@ -181,7 +181,7 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         {u"id\tname\n1\tAda\n12.7\tBob\n", {}, -1, "Row 3: id takes a whole number, not 12.7"},
         {u"1\tAda\t5\n", {}, -1, "Row 1: there is no column for 5"},
         {u"id\tcity\tname\n1\tLeeds\tAda\n", {}, -1, "Row 1: there is no column for city"},
-        {u"name\tcity\tid\t\n", {1, -1, 1, 2}, -1, "Row 1: there is no column for city"},
+        {u"name\tcity\tid\tzip\tday\n", {1, -1, 1, 2}, -1, "Row 1: there is no column for city"},
         {u"1\tname\n", {}, 1, "1 name"},
         {u"1\tAda\t\t \n", {}, 1, "1 Ada"},
         {u"name\nAda\t5\n", {}, -1, "Row 2: there is no column for 5"},
