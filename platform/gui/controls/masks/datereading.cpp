@@ -401,23 +401,24 @@ masked_text date_mask::as_it_stands(std::u16string_view digits) const {
     return made;
 }
 
-// Reads digits behind a whole date in a picker. They replace the last field, which is marked then; each eight
-// are a whole date again. A single one is a slip.
+// Reads digits behind a whole date in a picker. They replace the last field, which is marked then, or are a
+// whole date again. A single one is a slip: behind eight digits it is left out, behind separators the date is
+// refused, since any digit of the last number may be the wrong one.
 std::optional<date_mask::typed_row> date_mask::read_behind_day(const std::u16string& before, std::size_t from,
                                                                std::u16string_view typed) const {
-    constexpr std::u16string_view all_digits = u"0123456789";
-    const std::size_t number = typed.find_last_not_of(all_digits) + 1, digits = typed.size() - number;
+    constexpr std::u16string_view digits = u"0123456789";
     const auto signs = std::ranges::count_if(typed, [](char16_t each) { return !shr::is_digit(each); });
     // With two signs the last number is the day, if the first one is a year, else the year.
-    const std::size_t whole = !signs ? 8 : typed.find_first_not_of(all_digits) == 4 ? 2 : 4;
+    const std::size_t length = typed.find_first_not_of(digits) == 4 ? 2 : 4,
+                      end = signs ? typed.find_last_not_of(digits) + 1 + length : 8;
     if (!is_of_picker_ || kind_ != shr_kind_date || !has_day() || (signs && signs != 2) ||
-        digits < whole + (signs ? 2 : 1))
+        typed.size() < end + (signs ? 2 : 1))
         return std::nullopt;
-    const std::size_t behind = signs ? digits - whole : digits % whole, end = typed.size() - behind;
-    const typed_row day = read(before, from, typed.substr(signs ? 0 : end - whole, signs ? end : whole));
-    if (value(day.made.text).empty()) return std::nullopt;
+    const typed_row whole = read(before, from, typed.substr(0, end));
+    const std::u16string_view behind = typed.substr(end);
+    if (behind.size() < 8 && value(whole.made.text).empty()) return std::nullopt;
     const int last = field_at(places_.size());
-    return behind < 2 ? day : read(day.made.text, places_of(last).begin, typed.substr(end));
+    return behind.size() < 2 ? whole : read(whole.made.text, places_of(last).begin, behind);
 }
 
 date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
