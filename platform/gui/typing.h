@@ -55,12 +55,13 @@ void wait_for_pause();
 class notice {
   public:
     explicit notice(bool is_asked_for);
-    // Whether the notice takes the key that is pressed now. Only one that it can use shows that it was seen.
+    // Whether the notice takes the key that is pressed now. From the first key on that it can use after a
+    // pause, it takes all: the user has seen it.
     bool takes_key(bool can_use = true);
 
   private:
-    std::uint32_t latest_;  // when the notice was shown, or the latest key was pressed
-    bool is_expected_, is_seen_ = false;
+    std::uint32_t latest_;  // when it was shown, or the latest key was pressed; 0 once the user has seen it
+    bool is_expected_;      // the user has asked for it, and has typed no letter since
 };
 
 }  // namespace gui

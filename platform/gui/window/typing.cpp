@@ -120,12 +120,11 @@ notice::notice(bool is_asked_for)
     : latest_(GetTickCount()), is_expected_(is_asked_for && has_paused_since(typed_at)) {}
 
 bool notice::takes_key(bool can_use) {
-    const std::uint32_t before = std::exchange(latest_, GetTickCount());
+    const bool has_paused = has_paused_since(latest_);
+    if (latest_) latest_ = has_paused && can_use ? 0 : GetTickCount();
     const bool is_letter = wrote_at == mine().key_time;
-    is_expected_ &= !is_letter;
-    const bool has_paused = !is_before(latest_, before + pause());
-    is_seen_ |= has_paused && can_use;
-    return has_paused || is_seen_ || is_expected_;
+    is_expected_ &= !is_letter;  // it may belong to the next text
+    return has_paused || is_expected_;
 }
 
 }  // namespace gui
