@@ -306,8 +306,10 @@ void link::after(const sql_text& text, const outcome& ran) {
     const bool may_begin_or_end = text.has_statement(
         {"begin", "start", "savepoint", "release", "commit", "end", "rollback", "abort", "prepare"});
     if (!may_begin_or_end && (ran || !has_begun_)) return;
+    // SQL can ask SQLite for an open transaction only by BEGIN, which fails then. If none is open, BEGIN
+    // makes an empty one, which give_up_transaction() ends again.
     if (spoken == dialect::sqlite)
-        has_begun_ = !run(u"begin");  // fails while a transaction is open; SQL has no other way to ask SQLite
+        has_begun_ = !run(u"begin");
     else if (ran)
         has_begun_ = bool(run(u"savepoint " + (savepoint_ = new_name())));
     else
