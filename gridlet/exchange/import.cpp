@@ -119,6 +119,9 @@ constexpr std::size_t most_told = 100;  // how many letters of a refused text a 
 // Returns the decimal point of a number; 0 without one, and for 1.250 and 1,250, where the sign may also
 // separate groups.
 static char16_t point_in(std::u16string_view text, type of) {
+    // Some databases write .50 for 0.50.
+    if (const std::size_t first = text.find_first_not_of(u"-+ "); points.find(text[first]) != points.npos)
+        return text[first];
     const std::size_t begin = std::min(text.find_first_of(digits), text.size());
     text = text.substr(begin, text.find_last_of(digits) + 1 - begin);
     const std::size_t last = text.find_last_of(points);
@@ -192,11 +195,7 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
 bool importer::end() {
     for (const open_number& each : std::exchange(open_, {})) {
         char16_t& point = points_[each.column];
-        // SaveAs writes such files, too, but never three places where the column has fewer.
-        const std::int32_t places = columns_[each.column]->type.detail;
-        const bool is_by_people =
-            by_user_.are_typed || first_year_ || (by_user_.is_file && places >= 0 && places < 3);
-        const bool is_group = is_by_people && by_user_.there->has_points_in_groups;
+        const bool is_group = (by_user_.are_typed || first_year_) && by_user_.there->has_points_in_groups;
         if (!point) point = is_group ? u',' : each.text[each.text.find_first_of(points)];
         value item{columns_[each.column]->type.type};
         std::u16string plain;

@@ -17,7 +17,6 @@ struct user_texts {
 
     const shr::country* there = &shr::plain_country;
     bool are_typed = false;  // whether all items are in the user's notation, or only numbers may be
-    bool is_file = false;    // whether it is a file with tabs, which people may have written
     // Turns a text in the notation of a country into plain text.
     std::function<std::u16string(const element& column, const std::u16string& text, const shr::country& by)>
         as_plain = {};

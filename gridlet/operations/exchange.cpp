@@ -271,9 +271,8 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
     const save_type known = save_type_of({}, type);
     const auto format =
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
-    user_texts written =
-        texts_of_user(from, from == origin::clipboard || (format && format->separator == u";"));
-    written.is_file = from == origin::file && format && format->separator == u"\t";
+    const bool are_typed = from == origin::clipboard || (format && format->separator == u";");
+    const user_texts written = texts_of_user(from, are_typed);
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         if (known == xml) return read_xml(definition_, rows(), given, range, mistake);

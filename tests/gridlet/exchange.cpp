@@ -499,7 +499,8 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
         {"\"Thé;vert\",12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
         {"name\tprice\r\nThé, vert\t12,50\r\n", u"fr-FR", R"([{"name":"Thé, vert","price":12.50}])"},
         {"Thé\tvert,12.50\r\n", u"fr-FR", R"([{"name":"Thé\tvert","price":12.50}])"},
-        {"Thé\t1.250\r\n", u"de-DE", R"([{"name":"Thé","price":1250.00}])"},
+        {"Thé\t5.000\r\n", u"de-DE", R"([{"name":"Thé","price":5.00}])"},  // as databases write it
+        {"Thé;.50\r\n", u"de-DE", R"([{"name":"Thé","price":0.50}])"},
         {"Thé,1.250\r\n", u"de-DE", R"([{"name":"Thé","price":1.25}])"},
         {"Thé \xC3,12.50\r\n", u"fr-FR", "[]"},    // damaged UTF-8
         {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"},  // a byte without a letter in any code page
