@@ -335,7 +335,8 @@ void view_control::forget_rows() {
 }
 
 void view_control::end_given_up() {
-    if (editor_ && is_in_user_item() && !of_->edited().means(editor_.text())) end_edit();
+    const bool is_text = of_->type_of({user_column_}) == type::text;
+    if (editor_ && is_in_user_item() && !is_text && !of_->edited().means(editor_.text())) end_edit();
 }
 
 // When the script of `rowchange` always leads elsewhere, that row becomes the user's. Commands of the user

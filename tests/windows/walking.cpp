@@ -106,7 +106,8 @@ TEST(Walking, LeadsToTheRowWhoseItemIsTyped) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// A number is replaced, not continued, when Down finds no further row, and when the user has given it up.
+// A number is replaced, not continued, when Down finds no further row, and when the user has given it up by
+// retrieving the rows. A text is continued.
 TEST(Walking, BeginsNumbersAnew) {
     tests::user user;
     user.then([&] {
@@ -116,6 +117,9 @@ TEST(Walking, BeginsNumbersAnew) {
             user.press(keys);
             EXPECT_NE(at.type_price(), 0) << keys;
         }
+        at.begin("Home Right Right");
+        user.press("N E W F8 S Tab");
+        EXPECT_NE(at.tell(u"stored").find(u" notes "), std::u16string::npos);
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/walking"), 0);
