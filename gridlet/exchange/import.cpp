@@ -146,9 +146,10 @@ static bool has_groups(std::u16string_view text) {
 // Typed texts are read leniently, since the user sees what becomes of them. Here nobody does: a time has a
 // colon, or is written like 8.30 or 0830, unlike 7,50 and 05.01.2027; and 08:11:15 is no day.
 static bool may_be(type of, std::u16string_view text) {
+    if (of != type::date && of != type::time) return true;
     const bool has_colon = text.find(u':') != text.npos;
     if (of == type::date) return !has_colon || text.find_first_not_of(u"0123456789: ") != text.npos;
-    if (of != type::time || has_colon) return true;
+    if (has_colon) return true;
     const auto is_digit = [](char16_t each, bool) { return shr::is_digit(each); };
     const bool has_long_number = std::search_n(text.begin(), text.end(), 3, true, is_digit) != text.end();
     return text.find_first_of(u",/-−(") == text.npos && !(has_long_number && text.find(u'.') != text.npos);
