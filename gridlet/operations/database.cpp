@@ -1,8 +1,6 @@
 // Retrieving and updating rows, and documents in them.
 #include "gridlet/exchange/json.h"
-#include "gridlet/view/viewcontrol.h"
 #include "object.h"
-#include "win/cause.h"
 
 namespace gridlet {
 
@@ -67,8 +65,6 @@ std::int32_t object::show_retrieved() {
     if (is_other) current_ = row_ = 0;
     const std::int32_t count = row_count();
     keep_current_row();
-    if (win::cause())
-        for (const auto& each : users()) each->with_view([](view_control& view) { view.end_given_up(); });
     told_row_ = 0;
     notify(event::retrieveend, {number_value(count)});
     if (std::ranges::count(definition_.elements, kinds::graph, &element::kind))

@@ -322,7 +322,11 @@ bool view_control::has_lost_row() {
 }
 
 void view_control::choose_row() {
-    if (editor_ && is_in_user_item()) return;
+    // A text goes on in the same item. The next digit replaces a number that is no longer the typed one.
+    const auto goes_on = [&] {
+        return of_->type_of({user_column_}) == type::text || of_->edited().means(editor_.text());
+    };
+    if (editor_ && is_in_user_item() && goes_on()) return;
     end_edit();
     std::tie(user_row_, user_column_) = current_item();
     misses_row_ = false;
@@ -332,11 +336,6 @@ void view_control::forget_rows() {
     shown_.clear();
     end_edit();
     if (user_row_) user_row_ = UINT32_MAX;  // no row has this id, so the user's row counts as gone
-}
-
-void view_control::end_given_up() {
-    const bool is_text = of_->type_of({user_column_}) == type::text;
-    if (editor_ && is_in_user_item() && !is_text && !of_->edited().means(editor_.text())) end_edit();
 }
 
 // When the script of `rowchange` always leads elsewhere, that row becomes the user's. Commands of the user

@@ -45,7 +45,6 @@ class view_control : public gui::control,
     void note_chosen_item();  // a script has called SetColumn()
     void choose_row();        // the user goes on in the current row
     void lead_to_refused();   // the user corrects the refused text
-    void end_given_up();      // lets the next digit replace a number that is no longer the typed one
     void forget_rows();       // the Gridlet has other rows now, whose ids may be the same
 
     struct spot {
